@@ -2,18 +2,9 @@
 // height, however many pieces there are.
 
 import { BufferGeometry, Float32BufferAttribute, type Material, Mesh } from 'three'
-import { asZone, splitByConvex } from '../core/room-spec/cutting.ts'
 import type { CeilingStep, PlanPoint } from '../core/room-spec/index.ts'
-import {
-  boxOf,
-  dist,
-  distanceToBoundary,
-  distanceToSegment,
-  EPS,
-  isConvex,
-  orientationOf,
-  polygonEdges,
-} from '../core/room-spec/polygons.ts'
+import { cutHoles } from '../core/room-spec/levels.ts'
+import { leftNormal, orientationOf, polygonEdges } from '../core/room-spec/polygons.ts'
 import { library } from './library.ts'
 import { quadGeometry } from './room-scene/index.ts'
 import { triangulate } from './triangles.ts'
@@ -24,13 +15,13 @@ export const CONCRETE = { color: '#b8b5ae', roughness: 0.95 }
 const OVERLAP_M = 0.002
 /** So much higher than a sheet without a drop, which would flicker through it. */
 const SLAB_M = 0.02
-
-type Polygon = readonly PlanPoint[]
+/** By so much a piece of the sheet is larger than its part of the ceiling. */
+const HEM_M = 0.0003
 
 interface SheetPiece {
   height: number
-  polygon: Polygon
-  holes: readonly Polygon[]
+  polygon: PlanPoint[]
+  holes: PlanPoint[][]
 }
 
 /**
@@ -103,85 +94,33 @@ export function buildShafts(
 }
 
 /**
- * Where a pipe has cut the ceiling into convex pieces, a wardrobe reaches the edges of several: no triangles can
- * be laid round such a hole.
+ * A convex piece, laid over its neighbours: where pieces only meet, the graphics card leaves dots between them, and
+ * the sky shines through.
  */
-function cutAtEdge(piece: SheetPiece): SheetPiece[] {
-  const { height, polygon, holes } = piece
-  const isAtEdge = holes.flat().some((corner) => distanceToBoundary(corner, polygon) < EPS)
-  if (!isAtEdge || !isConvex(polygon)) return [piece]
-  return holes
-    .reduce((parts, hole) => parts.flatMap((part) => partsOutside(part, hole)), [polygon])
-    .map((part) => ({ height, polygon: part, holes: [] }))
-}
-
-function partsOutside(part: Polygon, hole: Polygon): Polygon[] {
-  const { inside, outside } = splitByConvex(part, asZone(hole))
-  return inside ? outside : [part]
-}
-
-function trianglesOf({ polygon, holes }: SheetPiece): Polygon[] {
-  const points = [polygon, ...holes].flat()
-  const corners = triangulate(polygon, { holes, faceUp: false }).flatMap((at) => points[at] ?? [])
-  return Array.from({ length: corners.length / 3 }, (_, at) => corners.slice(3 * at, 3 * at + 3))
-}
-
-/** Where a corner of one triangle lies on the side of another, the night would shine through between them. */
-function splitAtCorners(triangle: Polygon, corners: Polygon): Polygon[] {
-  const near = corners.filter((point) => distanceToBoundary(point, triangle) < EPS)
-  for (const [a, b] of polygonEdges(triangle)) {
-    const corner = near.find(
-      (point) =>
-        distanceToSegment(point, a, b) < EPS && dist(point, a) > EPS && dist(point, b) > EPS,
-    )
-    if (!corner) continue
-    const without = (end: PlanPoint) => triangle.map((point) => (point === end ? corner : point))
-    return [without(a), without(b)].flatMap((half) => splitAtCorners(half, near))
-  }
-  return [triangle]
-}
-
-/** Round cut-outs leave thousands of them, of which a piece meets a few. */
-function cornersBeside(piece: Polygon, corners: Polygon): Polygon {
-  const { minX, maxX, minZ, maxZ } = boxOf(piece)
-  return corners.filter(
-    ({ x, z }) => x > minX - EPS && x < maxX + EPS && z > minZ - EPS && z < maxZ + EPS,
-  )
+function withHem(piece: readonly PlanPoint[]): PlanPoint[] {
+  const outward = -orientationOf(piece) * HEM_M
+  return polygonEdges(piece).flatMap(([a, b]) => {
+    const left = leftNormal(a, b)
+    return [a, b].map(({ x, z }) => ({ x: x + outward * left.x, z: z + outward * left.z }))
+  })
 }
 
 function sheetGeometry(pieces: readonly SheetPiece[]): BufferGeometry {
-  const parts = pieces.flatMap(cutAtEdge)
-  const points = parts.flatMap(({ polygon, holes }) => [polygon, ...holes].flat())
-  const numbers = new Map(points.map((point, number) => [point, number]))
-  const index = parts
-    .flatMap((part) => {
-      const near = cornersBeside(part.polygon, points)
-      return trianglesOf(part).flatMap((triangle) => splitAtCorners(triangle, near))
-    })
-    .flatMap((triangle) => triangle.map((corner) => numbers.get(corner) ?? 0))
+  const points: PlanPoint[] = []
+  const index: number[] = []
+  for (const { polygon, holes } of pieces)
+    for (const part of cutHoles([polygon], holes)) {
+      const outline = withHem(part)
+      const corners = triangulate(outline, { faceUp: false })
+      index.push(...corners.map((corner) => points.length + corner))
+      points.push(...outline)
+    }
   const geometry = new BufferGeometry()
-  const of = (values: number[], size: number) => new Float32BufferAttribute(values, size)
-  geometry.setAttribute(
-    'position',
-    of(
-      points.flatMap(({ x, z }) => [x, 0, z]),
-      3,
-    ),
-  )
-  geometry.setAttribute(
-    'normal',
-    of(
-      points.flatMap(() => [0, -1, 0]),
-      3,
-    ),
-  )
-  geometry.setAttribute(
-    'uv',
-    of(
-      points.flatMap(({ x, z }) => [x, z]),
-      2,
-    ),
-  )
+  const add = (name: string, size: number, valuesAt: (point: PlanPoint) => number[]) =>
+    geometry.setAttribute(name, new Float32BufferAttribute(points.flatMap(valuesAt), size))
+  add('position', 3, ({ x, z }) => [x, 0, z])
+  add('normal', 3, () => [0, -1, 0])
+  add('uv', 2, ({ x, z }) => [x, z])
   geometry.setIndex(index)
   return geometry
 }

@@ -3,7 +3,6 @@
 import {
   Box3,
   BoxGeometry,
-  type BufferGeometry,
   Group,
   type Material,
   Mesh,
@@ -16,11 +15,12 @@ import {
 import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js'
 import { describe, expect, test } from 'vitest'
 import { FURNITURE_TYPES } from '../core/furniture-shapes/index.ts'
+import { itemCorners } from '../core/plan-items.ts'
 import { ceilingPolygons } from '../core/room-spec/levels.ts'
-import { dist, distanceToSegment } from '../core/room-spec/polygons.ts'
+import { type Box, boxOf, gridOver, pointInPolygon } from '../core/room-spec/polygons.ts'
 import { built, cutout, vertices } from '../core/room-spec/sample-rooms.ts'
 import type { PlanPoint } from '../core/room-spec/types.ts'
-import { contourBounds, templateFor } from '../core/three-d-project/index.ts'
+import { templateFor } from '../core/three-d-project/index.ts'
 import { ceilingCutouts } from '../core/three-d-room/cutouts.ts'
 import { buildCeilingSheet, buildShafts } from './ceiling-sheet.ts'
 import { disposeTree, shareTexture } from './disposal.ts'
@@ -40,38 +40,18 @@ const square = (x: number, z: number, size: number) => [
   { x, z: z + size },
 ]
 
-function areaOf({ index, attributes }: BufferGeometry): number {
-  const { position } = attributes
-  const corners = Array.from(index?.array ?? [], (at) => [position?.getX(at), position?.getZ(at)])
-  let area = 0
-  for (let at = 0; at < corners.length; at += 3) {
-    const [[ax = 0, az = 0], [bx = 0, bz = 0], [cx = 0, cz = 0]] = corners.slice(at, at + 3) as [
-      number[],
-      number[],
-      number[],
-    ]
-    area += Math.abs((bx - ax) * (cz - az) - (bz - az) * (cx - ax)) / 2
-  }
-  return area
+/** Of the sheets over this place. */
+function seenAbove({ x, z }: PlanPoint, sheets: readonly Mesh[]): number {
+  const up = new Raycaster(new Vector3(x, 0, z), new Vector3(0, 1, 0))
+  return up.intersectObjects([...sheets]).length
 }
 
-/** Where the card rounds such a corner away from the side, what is behind shows as a dot. */
-function cornersOnSides({ index, attributes: { position } }: BufferGeometry): PlanPoint[] {
-  const points = Array.from({ length: position?.count ?? 0 }, (_, at) => ({
-    x: position?.getX(at) ?? 0,
-    z: position?.getZ(at) ?? 0,
-  }))
-  const corners = Array.from(index?.array ?? []).flatMap((at) => points[at] ?? [])
-  const sides = corners.map((a, at): [PlanPoint, PlanPoint] => {
-    const next = at % 3 === 2 ? at - 2 : at + 1
-    return [a, corners[next] ?? a]
-  })
-  return points.filter((point) =>
-    sides.some(
-      ([a, b]) =>
-        distanceToSegment(point, a, b) < 1e-5 && dist(point, a) > 1e-5 && dist(point, b) > 1e-5,
-    ),
-  )
+/** Who looks up anywhere in this box sees canvas, or is below a hole. */
+function expectHoles(sheets: readonly Mesh[], box: Box, holes: readonly PlanPoint[][]) {
+  for (const place of gridOver(box, 40)) {
+    const isHole = holes.some((hole) => pointInPolygon(place, hole))
+    expect(seenAbove(place, sheets) > 0, `${place.x} ${place.z}`).toBe(!isHole)
+  }
 }
 
 describe('the stretched ceiling', () => {
@@ -83,29 +63,32 @@ describe('the stretched ceiling', () => {
   ]
   for (const [where, hole] of holes)
     test(`a hole ${where} is cut out`, () => {
-      const piece = { height: 2.7, polygon: square(0, 0, 4), holes: [hole] }
-      const [sheet] = buildCeilingSheet([piece], new MeshBasicMaterial())
-      expect(areaOf(sheet?.geometry as BufferGeometry)).toBeCloseTo(15)
+      const polygon = square(0, 0, 4)
+      const piece = { height: 2.7, polygon, holes: [hole] }
+      const sheets = buildCeilingSheet([piece], new MeshBasicMaterial())
+      expectHoles(sheets, boxOf(polygon), [hole])
     })
 
-  test('a wardrobe in a room with a pipe is cut out', () => {
-    const pipe = cutout('circle', '2500 2000', '200 × 200')
-    const corners = vertices('0 0, 5000 0, 5000 4000, 0 4000')
-    const spec = built({ measurement: { vertices: corners, cutouts: [pipe] } })
-    const { minX, minZ } = contourBounds(spec.vertices)
-    const wardrobe = {
-      type: 'wardrobe',
-      width: 2,
-      depth: 0.6,
-      height: spec.height,
-      x: minX + 2.5,
-      z: minZ + 3.69,
-    }
+  test('a room with three pipes and a wardrobe round one of them has canvas everywhere else', () => {
+    const pipes = [
+      cutout('circle', '3050 2950', '60 × 60'),
+      cutout('circle', '1650 1000', '120 × 120'),
+      cutout('circle', '800 250', '290 × 290'),
+    ]
+    const corners = vertices('0 0, 3750 0, 3750 3700, 0 3700')
+    const spec = built({ measurement: { vertices: corners, cutouts: pipes } })
+    const wardrobe = { type: 'wardrobe', x: 0.8, z: 0.3, width: 0.6, depth: 0.6, height: 2.7 }
     const { pieces } = ceilingCutouts(ceilingPolygons(spec), [wardrobe])
-    const [sheet] = buildCeilingSheet(pieces, new MeshBasicMaterial())
-    const geometry = sheet?.geometry as BufferGeometry
-    expect(areaOf(geometry)).toBeCloseTo(20 - 1.2 - Math.PI * 0.1 ** 2, 2)
-    expect(cornersOnSides(geometry)).toEqual([])
+    const sheets = buildCeilingSheet(pieces, new MeshBasicMaterial())
+    const holes = [itemCorners(wardrobe), ...spec.cutouts.map(({ polygon }) => polygon)]
+    expectHoles(sheets, spec.bounds, holes)
+  })
+
+  test('a piece lies over its neighbour: the sky would shine through where they only meet', () => {
+    const pieces = [0, 2].map((x) => ({ height: 2.7, polygon: square(x, 0, 2), holes: [] }))
+    const sheets = buildCeilingSheet(pieces, new MeshBasicMaterial())
+    const counts = [1.999, 1.9999, 2.0001, 2.001].map((x) => seenAbove({ x, z: 1 }, sheets))
+    expect(counts).toEqual([1, 2, 2, 1])
   })
 
   test('one mesh for each height, hung below it', () => {
@@ -116,7 +99,8 @@ describe('the stretched ceiling', () => {
     }))
     const sheets = buildCeilingSheet(pieces, () => new MeshBasicMaterial(), { below: 0.02 })
     expect(sheets.map(({ position }) => position.y)).toEqual([2.68, 2.48])
-    expect(sheets.map(({ geometry }) => areaOf(geometry))).toEqual([8, 4])
+    const seen = sheets.map((sheet) => [1, 3, 5].filter((x) => seenAbove({ x, z: 1 }, [sheet])))
+    expect(seen).toEqual([[1, 5], [3]])
     expect(sheets[0]?.material).not.toBe(sheets[1]?.material)
   })
 

@@ -28,11 +28,19 @@ export function ceilingPolygons(
 ): CeilingLevel[] {
   const levels = layCeilings(spec, roomOutline(spec, options))
   if (spec.cutouts.length === 0) return levels
-  const holes = spec.cutouts.map(({ polygon }) => ({ ...asZone(polygon), box: boxOf(polygon) }))
-  return levels.map((level) => ({
-    ...level,
-    polygons: holes.reduce(cutHole, level.polygons.flatMap(convexParts)),
-  }))
+  const holes = spec.cutouts.map(({ polygon }) => polygon)
+  return levels.map((level) => ({ ...level, polygons: cutHoles(level.polygons, holes) }))
+}
+
+/** What is left of the polygons, in convex pieces. */
+export function cutHoles(
+  polygons: readonly PlanPoint[][],
+  holes: readonly PlanPoint[][],
+): PlanPoint[][] {
+  return holes
+    .flatMap(convexParts)
+    .map((hole) => ({ ...asZone(hole), box: boxOf(hole) }))
+    .reduce(cutHole, polygons.flatMap(convexParts))
 }
 
 /** The seams that can be seen: a cut-out takes away what runs through it. */
