@@ -39,7 +39,7 @@ const COOL = { kelvin: 5000, color: new Color('#eff4ff') }
 const GROUND = { day: new Color('#b9a98f'), evening: 8, besideGlow: 4 }
 const GLOW = { on: '#fff6e8', off: '#d5d1c7', intensity: 2.5, beside: 0.4 }
 /** Of the light from walls and floor: a canvas that mirrors them would drown its mirror in all of it. */
-const BESIDE_MIRROR: Record<Finish, number> = { matte: 1, satin: 0.6, glossy: 0 }
+const BESIDE_MIRROR: Record<Finish, number> = { matte: 1, satin: 0.2, glossy: 0 }
 
 /** Mixed as light, not as the numbers of a screen's colour. */
 export const temperatureColor = (kelvin: number): Color =>
