@@ -120,20 +120,31 @@ function drawnOpening(
 
 const toPoint = ([x, z]: Place) => ({ x: Number(x), z: Number(z) })
 
-/** To the right of its corner; to the left where a hole would vanish under the number. */
+/**
+ * To the right of its corner; to the left where a hole would vanish under the number. One that would cover another
+ * number is left out.
+ */
 function cornerNumbers(corners: readonly Place[], holes: readonly Box[]): string[] {
-  let last = { x: Number.NEGATIVE_INFINITY, y: 0 }
-  return corners.flatMap((place, index) => {
-    const corner = toPoint(place)
-    const number = String(index + 1)
-    const width = DIGIT.width * number.length
-    const [right, y] = [corner.x + ASIDE, corner.z - ASIDE]
-    const covered = { minX: right, maxX: right + width, minZ: y - DIGIT.height, maxZ: y }
-    const isOverHole = holes.some((hole) => boxesOverlap(covered, hole))
-    const x = isOverHole ? corner.x - ASIDE - width : right
-    if (Math.hypot(x - last.x, y - last.y) < BETWEEN_NUMBERS) return []
-    last = { x, y }
-    return [`<text x="${x.toFixed(1)}" y="${y.toFixed(1)}">${number}</text>`]
+  const numbers = corners.map((place, index) => {
+    const { x, z } = toPoint(place)
+    const text = String(index + 1)
+    const width = DIGIT.width * text.length
+    const [minZ, maxZ] = [z - ASIDE - DIGIT.height, z - ASIDE]
+    const from = (minX: number): Box => ({ minX, maxX: minX + width, minZ, maxZ })
+    return { text, right: from(x + ASIDE), left: from(x - ASIDE - width) }
+  })
+  const shown: Box[] = []
+  return numbers.flatMap(({ text, right, left }) => {
+    const covers = (box: Box) => (other: Box) => boxesOverlap(box, other)
+    const isMoved = holes.some(covers(right))
+    const box = isMoved ? left : right
+    // At the place of another corner's number it would name that corner.
+    const taken = isMoved ? [...holes, ...shown, ...numbers.map((one) => one.right)] : shown
+    const last = shown.at(-1)
+    const isNear = last && Math.hypot(box.minX - last.minX, box.maxZ - last.maxZ) < BETWEEN_NUMBERS
+    if (isNear || taken.some(covers(box))) return []
+    shown.push(box)
+    return [`<text x="${box.minX.toFixed(1)}" y="${box.maxZ.toFixed(1)}">${text}</text>`]
   })
 }
 
