@@ -294,16 +294,18 @@ test('the ceiling stays in the picture when the drawer or the phone gives it ano
     await stillness(frame)
     return lens()
   }
+  const aroundScene = () =>
+    frame.locator('#three-d-scene').evaluate((scene) => getComputedStyle(scene).boxShadow)
   const before = await show()
   await page.setViewportSize({ width: 320, height: 700 })
   await expect.poll(lens).not.toBe(before)
   await stillness(frame)
   expect(await lens()).toBe(await show())
+  // A narrow picture shows all lamps from below the floor only, and the light space around the room with them.
+  expect(await aroundScene()).toBe('none')
   await page.setViewportSize(SCREEN.viewport)
   await expect.poll(lens).toBe(before)
-  // From inside, the light space around the room is no part of the view.
-  const aroundScene = () =>
-    frame.locator('#three-d-scene').evaluate((scene) => getComputedStyle(scene).boxShadow)
+  // From inside, that space is no part of the view.
   expect(await aroundScene()).toMatch(/^rgb/)
   await frame.locator('#reset-camera').click()
   await expect.poll(aroundScene).toBe('none')

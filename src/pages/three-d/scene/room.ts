@@ -124,7 +124,8 @@ export function createSceneRoom({ scene, retire, invalidate }: View) {
     const top = Math.max(...ceilingLevels(room).map(({ height }) => height))
     const isLidOff = camera.y > top + ABOVE_CEILING_M
     setHidden(hidden, isLidOff)
-    return hidden.length === 0 && !isLidOff
+    // All of a long ceiling is only seen from below the floor, with the light space round the room.
+    return camera.y > 0 && hidden.length === 0 && !isLidOff
   }
 
   function setHidden(wallIds: readonly string[], isLidOff: boolean) {
