@@ -25,7 +25,8 @@ const COLORS: readonly [word: RegExp, color: string][] = [
 /** A floating ceiling has a shadow gap, too. */
 const SHADOW_GAP = /(?<!без )(тенев|парящ)/i
 
-const OF_ANY_CEILING = /^(полотн|потол|натяжн)/i
+/** Words of the canvas itself, and of its mounting, which is compared on its own. */
+const NO_COLOR = /^(полотн|потол|натяжн|тенев|парящ|без|шов|шва|профил|зазор)/i
 
 /** Who has named two kinds has not chosen yet. */
 export function namedFinish(words: string): Finish | undefined {
@@ -48,7 +49,7 @@ export function namesOtherColor(words: string, color: string): boolean {
     .map(namedColors)
     .find(({ length }) => length > 0)
   if (named) return !named.some((one) => kindOf(one) === kindOf(color))
-  const isColor = (word: string) => !namedFinish(word) && !OF_ANY_CEILING.test(word)
+  const isColor = (word: string) => !namedFinish(word) && !NO_COLOR.test(word)
   return (words.match(/[\p{L}\p{N}]+/gu) ?? []).some(isColor)
 }
 

@@ -32,6 +32,7 @@ const canvases: [words: string, chosen: Partial<CeilingDesign>, isOther: boolean
   ['Сатин белый, теневой шов', {}, true],
   ['Сатин белый, теневой шов', { edge: 'shadow' }, false],
   ['Сатин белый, без теневого шва', {}, false],
+  ['Сатин, теневой профиль', { edge: 'shadow' }, false],
 ]
 test.each(canvases)('"%s" in the estimate beside %o', (ceilingSelection, chosen, isOther) => {
   const room = { ceilingSelection } as EstimateRoom
