@@ -54,15 +54,16 @@ test('a save whose answer lacks the furniture brings its version only', async ()
   expect((await sentBySaving()).obstacles).toHaveLength(1)
 })
 
-test('removed furniture stays away, though the answer to its save leaves the empty list out', async () => {
-  page.listed = [furnished(4), project(OTHER, 1)]
+test('removed furniture stays away, and a date stays known, though the answer to the save leaves both out', async () => {
+  const updatedAt = '2026-05-04T08:00:00Z'
+  page.listed = [furnished(4, { updatedAt }), project(OTHER, 1)]
   await reloadListQuietly()
   openProject(furnished(4))
   edit({ obstacles: [] })
   const saving = saveProject()
   await page.last().answer(200, { project: torn(furnished(5)) })
   await saving
-  expect(listed()).toMatchObject({ revision: 5, obstacles: [] })
+  expect(listed()).toMatchObject({ revision: 5, updatedAt, obstacles: [] })
 })
 
 test('a list that is missing leaves a known project as it was; missing once more, it is empty', async () => {

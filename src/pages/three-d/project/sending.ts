@@ -133,10 +133,11 @@ async function filledIn(
   { method, design, room }: Sending,
 ): Promise<ThreeDProject> {
   const { id, revision, updatedAt } = project
-  const told = isWhole(project) ? project : { id, revision, updatedAt }
+  const told = isWhole(project) ? project : { id, revision, ...(updatedAt && { updatedAt }) }
   // The list tells of the new project's photos.
   if (told !== project && method === 'POST') await reloadListQuietly()
-  return { referencePhotos: [], ...room, ...listed(id), ...bodyOf(design), ...told }
+  const unknown = { referencePhotos: [], updatedAt: '' }
+  return { ...unknown, ...room, ...listed(id), ...bodyOf(design), ...told }
 }
 
 /** A project that was made without an answer stands in the list: asked for anew, it would be there twice. */
