@@ -75,20 +75,17 @@ function columnsThrough(
   choice?: ClientSelection,
 ): Cutout[] {
   const through = spec.obstacles.filter(reachesCeiling)
-  // How low a canvas will hang is known with the client's choice. Until then what stands may fit below it.
-  const others = spec.obstacles.filter(
-    (one) => !through.includes(one) && (choice !== undefined || one.attach === 'ceiling'),
-  )
   const drop = choice?.design.drop ?? USUAL_DROP_M
   // Worked out anew, since the choice's own warnings are as old as its measurement.
-  const sheets = others.length > 0 ? ceilingSheets({ drop }, designRoom(spec)) : []
-  const atDrop = sheets.flatMap(({ holes }) => holes.map(({ obstacleId }) => obstacleId))
+  const atDrop = ceilingSheets({ drop }, designRoom(spec)).flatMap(({ holes }) => holes)
   return obstacles.flatMap((obstacle) => {
-    const name = OBSTACLE_NAMES[obstacle.type]
-    const isSame = ({ id }: SpecObstacle) => id === obstacle.id
-    if (through.some(isSame)) return [obstacleAsHole(obstacle, name)]
-    const isCut = others.some(isSame) && atDrop.includes(obstacle.id)
-    return isCut ? [obstacleAsHole(obstacle, TEXT.atDrop(name, cm(1000 * drop)))] : []
+    const { id, type, attach } = obstacle
+    const name = OBSTACLE_NAMES[type]
+    if (through.some((one) => one.id === id)) return obstacleAsHole(obstacle, name)
+    // How low a canvas will hang is known with the client's choice. Until then what stands may fit below it.
+    const mayBeCut = choice !== undefined || attach === 'ceiling'
+    const isCut = mayBeCut && atDrop.some(({ obstacleId }) => obstacleId === id)
+    return isCut ? obstacleAsHole(obstacle, TEXT.atDrop(name, cm(1000 * drop))) : []
   })
 }
 

@@ -28,7 +28,7 @@ export function withOwnIds(project: Fields): Fields {
   return {
     ...project,
     ...Object.fromEntries(KINDS.map((kind) => [kind, named(kind)])),
-    // Those of a measured room hang on the names that its measurement has.
+    // Blinds of a measured room hang on the names that its measurement has.
     ...(!project.roomSpec && { openingCoverings: following(windows, project.openingCoverings) }),
   }
 }
