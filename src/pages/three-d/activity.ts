@@ -4,7 +4,7 @@
 import { operations } from './operations.ts'
 import { type Lock, type Mode, type PhotoTool, state } from './state.ts'
 
-/** These hold the whole page, not just the camera. */
+/** Locks that hold the whole page, not just the camera. */
 const PAGE_LOCKS: readonly Lock[] = ['capture', 'publish', 'copy', 'open', 'update']
 const LOCKED_PARTS = '.three-d-panel, .editor-dialog, .editor-actions'
 /** A copy takes what is on the page at its end, so nothing at all may change until then. */
@@ -20,10 +20,10 @@ export const cameraInputBlocked = () => state.work.locks.size > 0 || state.work.
 /** Somebody walks, or holds a piece of furniture: another view would put them, or the piece, somewhere else. */
 export const isMoving = () => state.work.mode === 'walk' || isLocked('drag', 'gizmo')
 
-/** Not even what somebody has asked for may put another room in the place of this one now. */
+/** Somebody types or acts: not even a project that was asked for may replace the room now. */
 export const isAtWork = () => operations.isTypedInForm() || cameraInputBlocked()
 
-/** What nobody has asked for must not do so while somebody walks, or has chosen a piece, either. */
+/** Somebody also walks, or has chosen an entry: a project that nobody has asked for may not replace the room now. */
 export function isInUse(): boolean {
   const { selectedItemId, editingOpeningId, editingLightLineId } = state.screen
   const isEditing = [selectedItemId, editingOpeningId, editingLightLineId].some((id) => id !== null)
@@ -34,7 +34,7 @@ export function setMode(mode: Mode) {
   change({ mode, photoTool: mode === 'photo' ? state.work.photoTool : null })
 }
 
-/** Only while a photo is being matched. */
+/** Only the photo mode has a tool. Null puts it away. */
 export function setPhotoTool(photoTool: PhotoTool | null) {
   change({ photoTool })
 }
@@ -52,7 +52,7 @@ export function lock(name: Lock): () => void {
 
 let waiting: readonly (() => void)[] = []
 
-/** Settles once nobody waits any more for what holds the page. */
+/** Settles once no lock holds the page. */
 export async function pageUnlocked(): Promise<void> {
   while (isPageLocked())
     await new Promise<void>((goOn) => {

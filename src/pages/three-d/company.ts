@@ -33,7 +33,7 @@ export const loadFirstCompany = (): Promise<ModuleRecord> =>
     return loadCompany()
   })
 
-/** Throws a sentence. */
+/** Throws a sentence for the employee. */
 async function loadCompany(): Promise<ModuleRecord> {
   const token = ownerToken()
   const answer = await request<ModuleRecord>(`/api/modules/${state.page.moduleKey}`)
@@ -70,7 +70,7 @@ function isFixture(value: unknown): value is CatalogFixture {
 
 // ---- Pictures by AI ----
 
-/** Another owner's password may have come meanwhile: then the answer tells nothing of this one. */
+/** Drops the answer when the owner's password was changed meanwhile: it tells nothing of the new one. */
 function remember(company: ModuleRecord | null, token: string) {
   if (token !== ownerToken()) return
   state.access.isReachable = company !== null
@@ -85,14 +85,14 @@ export function aiState(): Pick<AiAvailabilityResult, 'available' | 'text'> {
   if (!company && !state.page.isSceneReady) return { available: false, text: TEXT.checkingAi }
   const authorized = company?.aiAuthorized
   return aiAvailability({
-    // Whether a typed password is right shows in what it opens.
+    // Only what the service allows with a typed password shows whether it is right.
     authenticated: state.access.isEmployee || (isAuthenticated() && authorized === true),
     authorized,
     reachable: isReachable && navigator.onLine !== false,
   })
 }
 
-/** Asks anew what AI may do here; a failure shows as such, and says nothing more. */
+/** Asks anew what AI may do here. A failure shows in the line about AI, and nowhere else. */
 export async function refreshAiState(): Promise<void> {
   const { bridge } = state.page
   const token = ownerToken()
@@ -105,7 +105,7 @@ export async function refreshAiState(): Promise<void> {
   showAiState()
 }
 
-/** For one thing at a time. When it ends, the sign-in or the connection may have gone. */
+/** Only one thing is made by AI at a time. Afterwards it is asked anew whether AI can be used. */
 export async function whileAiWorks(work: () => Promise<void>): Promise<void> {
   state.access.isAiAtWork = true
   showAiState()

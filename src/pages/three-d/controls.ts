@@ -23,7 +23,7 @@ const TEXT = {
 const nameField = () => byId<HTMLInputElement>('project-name')
 const projectList = () => byId<HTMLSelectElement>('project-select')
 
-/** Once the scene stands: a project needs the company's catalogue. */
+/** Runs once the scene stands: a project needs the company's catalogue. */
 export function wireProject() {
   onPress('load-projects', loadProjects)
   onPress('save-project', saveProject)
@@ -63,7 +63,7 @@ async function startAnew() {
 
 async function openChosen() {
   const { value } = projectList()
-  // What is on the page stays there.
+  // The list's entry for a new project: the design on the page stays, and is saved as another project.
   if (!value) {
     forgetProject()
     forgetPhotoWork()

@@ -4,10 +4,10 @@ import { $, byId } from '../../widgets/dom.ts'
 
 const handleOf = () => document.getElementById('editor-panel-toggle')
 
-/** What opens it pulls the scene aside. Never where the panel always stands beside the scene. */
+/** Whether opening the drawer would pull the scene aside. Never where the panel always stands beside the scene. */
 export const isDrawerShut = () => handleOf()?.ariaExpanded === 'false'
 
-/** On a phone it lies over the photo that is clicked on: it falls, or comes back. Beside the photo it stays. */
+/** Takes a drawer that lies over the photo out of the way of clicks, or brings it back. Beside the photo it stays. */
 export function foldDrawer(isFolded: boolean) {
   const handle = handleOf()
   const drawer = $('.three-d-panel')

@@ -23,9 +23,9 @@ declare global {
       renderer: WebGLRenderer
       camera: Camera
       frames: number
-      /** How often something was put into the room, all of one turn being once. */
+      /** In how many turns something was put into the room. */
       rebuilds: number
-      /** Draws what has been asked for, and lets the page go on by itself. */
+      /** Draws the frames that were held back, and lets all others come by themselves. */
       letDraw(): void
       finish(renderer: WebGLRenderer): void
     }
@@ -94,7 +94,7 @@ function watchLibrary() {
   }
   editor.finish = (renderer) => {
     const gl = renderer.getContext()
-    gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, new Uint8Array(4)) // Waits for the card.
+    gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, new Uint8Array(4)) // Waits for the graphics card.
   }
   window.__THREE_DEVTOOLS__ = new EventTarget()
   window.__THREE_DEVTOOLS__.addEventListener('observe', (event) => {
@@ -112,7 +112,7 @@ function watchLibrary() {
   })
 }
 
-/** From the choice in the list to the finished picture: panels, meshes, shaders and all. */
+/** Milliseconds from the choice in the list to the finished picture: panels, meshes, shaders and all. */
 function openRoom(id: string): number {
   const list = document.getElementById('project-select') as HTMLSelectElement
   const { letDraw, finish, renderer } = window.editor
@@ -124,7 +124,7 @@ function openRoom(id: string): number {
   return performance.now() - start
 }
 
-/** The same lights, materials and triangles once more, with nothing around them but the library. */
+/** Milliseconds for the same lights, materials and triangles, with nothing around them but the library. */
 function drawBare(): number {
   const { scene, camera, renderer, finish } = window.editor
   const Renderer = renderer.constructor as new (options: object) => WebGLRenderer
@@ -203,7 +203,7 @@ async function dragOnePiece(page: Page) {
   return { onTheWay, atTheDrop: (await rebuilds()) - onTheWay }
 }
 
-/** Answers where it stands on the screen. */
+/** Counts what is put into the room from now on, and answers where the nearest piece stands on the screen. */
 function watchNearestPiece() {
   const { editor } = window
   const pieces: Object3D[] = []
@@ -224,7 +224,7 @@ function watchNearestPiece() {
   return { x: left + ((x + 1) / 2) * width, y: top + ((1 - y) / 2) * height }
 }
 
-/** Everything that the step builds, but not its picture. */
+/** Milliseconds for all that each step of the height builds, without its picture. */
 async function changeHeight() {
   const field = document.getElementById('room-height') as HTMLInputElement
   const times: number[] = []

@@ -42,7 +42,7 @@ const TEXT = {
   releaseFirst: 'Сначала сохраните дизайн и зафиксируйте версию для клиента.',
 }
 
-/** Before the scene comes; the menu must be there when the company's record arrives. */
+/** Runs before the scene comes: the menu must be there when the company's record arrives. */
 export function joinHost(bridge: Bridge) {
   offerWalks(bridge)
   window.KORVANT_HANDLE_BACK = stepBack
@@ -57,7 +57,7 @@ export function joinHost(bridge: Bridge) {
 
 const menuState = (): ThreeDMenuState => {
   const isOpen = state.stored.id !== null
-  // Until the project of the address has come, the name of a new one would be nobody's.
+  // The empty project on the page has no name to show while the one of the address may still come.
   const isAwaited =
     !isOpen && state.page.pendingProjectId !== null && (canNeverBeSaved() || !isWorkUnsaved())
   return {
@@ -72,9 +72,9 @@ const menuState = (): ThreeDMenuState => {
 // ---- One step back ----
 
 let isStepping = false
-/** What the service had when the last step back could not save; undefined: it could. */
+/** What the service had when the last step back failed to save; undefined: it has not failed. */
 let unsavedOver: typeof state.savedDesign | undefined
-/** It could not save because of what was typed into a form; whoever mends that is asked anew. */
+/** Whether a form was refused at that save: once it is mended, the next step back saves again. */
 let wasFormRefused = false
 
 async function stepBack({ toEstimate = false } = {}): Promise<void> {
@@ -97,7 +97,7 @@ function closeOneThing(toEstimate: boolean): boolean {
   return true
 }
 
-/** They end with the page. */
+/** Photos that were not sent are lost with the page. */
 function mayLosePhotos(): boolean {
   const { length } = photosToSend()
   return length === 0 || confirm(TEXT.askToLosePhotos(length))
@@ -108,9 +108,9 @@ async function settleEdits(): Promise<boolean> {
   const isTyped = operations.isTypedInForm()
   if (canNeverBeSaved() || (!isWorkUnsaved() && !isTyped)) return true
   if (unsavedOver === state.savedDesign && wasFormRefused === isTyped) {
-    // Without a connection nobody must be kept here.
+    // Pressed again after a save that failed, back leads out: without a connection nobody must be kept here.
     unsavedOver = undefined
-    if (!isWorkUnsaved()) return true // Nothing but that form is left.
+    if (!isWorkUnsaved()) return true // Only what the form holds is unsaved.
     if (keepDraft()) return confirm(TEXT.askToLeaveWithDraft)
     return confirm(state.stored.id === null ? TEXT.askToLoseProject : TEXT.askToLoseEdits)
   }
@@ -118,7 +118,7 @@ async function settleEdits(): Promise<boolean> {
   const { savedDesign } = state
   try {
     const saving = saveProject()
-    // On a dead line the answer takes its time; a refusal stands there already.
+    // The answer may take long. A save that was refused at once has already said why.
     if (isSilent('project-status')) operations.say('project-status', TEXT.saving)
     await saving
   } catch (error) {
@@ -127,7 +127,7 @@ async function settleEdits(): Promise<boolean> {
   }
   wasFormRefused = operations.isTypedInForm()
   if (!isWorkUnsaved() && !wasFormRefused) return true
-  // Only a save that stored nothing has failed: what was moved since is asked about anew.
+  // The save has stored something: what was changed since is new, and is asked about anew.
   if (state.savedDesign !== savedDesign) return settleEdits()
   unsavedOver = savedDesign
   return false
@@ -159,7 +159,7 @@ function dispose() {
 
 // ---- The client's room ----
 
-/** The client has chosen something while their room was open. */
+/** The client may have chosen something while their room was open over this page. */
 async function refreshClientChoices(): Promise<void> {
   try {
     await loadList()

@@ -86,7 +86,7 @@ async function start() {
   document.addEventListener('save-project-as', (event) => void saveAs(event as CustomEvent))
   showBackLink()
   if (state.page.bridge) joinHost(state.page.bridge)
-  else mountNotices(byId('three-d-notices')) // No menu repeats what the page says.
+  else mountNotices(byId('three-d-notices')) // Alone in its tab the page has no menu that repeats its messages.
   window.addEventListener('beforeunload', askBeforeLoss)
   await boot(checkSession())
 }
@@ -101,7 +101,7 @@ function readAddress() {
 /** The 3D library and the company's record come side by side; what is wrong with the first is told first. */
 async function boot(session: Promise<void>) {
   const [scenes, company] = [loadLibrary(), loadFirstCompany()]
-  for (const answer of [scenes, company]) answer.catch(() => {}) // Told below, in their turn.
+  for (const answer of [scenes, company]) answer.catch(() => {}) // Failures are told below, each in its turn.
   let library: SceneModule
   try {
     await state.page.bridge?.ready
@@ -167,7 +167,7 @@ function showFailure(heading: string, reason: string) {
   access.classList.remove('is-hidden')
 }
 
-/** To choose one from. */
+/** In a web frame whose address names no project, the page begins with the list of them. */
 async function listProjects() {
   const { bridge, isProjectInAddress } = state.page
   if (!bridge?.web || isProjectInAddress) return
@@ -181,7 +181,7 @@ async function listProjects() {
 
 function followConnection() {
   if (state.page.bridge) void refreshAiState()
-  else showAiState() // The company's record has just come.
+  else showAiState() // The company's record has just come: there is nothing to ask.
   window.addEventListener('online', () => {
     void refreshAiState()
     retryPictures()
@@ -190,7 +190,7 @@ function followConnection() {
   window.addEventListener('offline', showAiState)
 }
 
-/** The phone's app asks by itself. */
+/** Only for browsers: the phone's app asks by itself. */
 function askBeforeLoss(event: BeforeUnloadEvent) {
   const { bridge } = state.page
   if (bridge && !bridge.web) return

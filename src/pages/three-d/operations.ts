@@ -19,11 +19,11 @@ export interface PageOperations {
    */
   refresh(): void
   refreshNow(): void
-  /** One more frame; nothing before the scene stands. */
+  /** Draws one more frame; does nothing before the scene stands. */
   frame(): void
   /**
-   * Writes a status line; an empty text clears it. `wayHere` ends the text for whoever reads it elsewhere, and leads
-   * to what stands beside the line.
+   * Writes a status line; an empty text clears it. `wayHere` is added wherever the text is repeated away from its line,
+   * and tells the way to what stands beside it.
    */
   say(line: StatusLine, text: string, kind?: StatusKind, wayHere?: string): void
   /** Asks for the list anew; whatever is newer in it comes onto the page. */
@@ -34,11 +34,11 @@ export interface PageOperations {
   applyForms(): string
   /** The same for the selected piece of furniture alone, whose form another one is about to get. */
   applyItemForm(): string
-  /** Whether there is anything of that kind. */
+  /** Whether anything was typed into an open form, but not applied. */
   isTypedInForm(): boolean
-  /** Who is signed in, or what AI may do, has changed. */
+  /** Call it when who is signed in, or what AI may do, has changed. */
   refreshAccess(): void
-  /** Alone: the service does not know the employee any more. */
+  /** The service does not know the employee any more. Only for a page alone in its tab. */
   endAccess(): void
 }
 

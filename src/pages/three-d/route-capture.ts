@@ -65,7 +65,7 @@ export async function walkRoom(capture: Capture, options: Options) {
   assertCaptureRoom()
   const question = asked()
   if (isDirty()) await saveProject()
-  if (!isOpen(question)) return // Its room is not the one that somebody wants to film now.
+  if (!isOpen(question)) return // The room of another project is not to be filmed.
   say(TEXT.opening)
   const projectId = state.stored.id
   const outcome = (await capture(options)) ?? {}

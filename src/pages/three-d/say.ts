@@ -12,7 +12,7 @@ export function say(line: StatusLine, text: string, kind?: StatusKind, wayHere =
   if (wayHere) element.append(el('span', {}, wayHere)) // The styles hide it in the line itself.
   if (kind) element.dataset.kind = kind
   else delete element.dataset.kind
-  // In a frame the menu shows each line anew, and this does nothing.
+  // In a frame no notice appears: the menu shows each line anew.
   if (text && !isInSight(element)) showNotice(`${text}${wayHere}`)
 }
 

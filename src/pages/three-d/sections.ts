@@ -1,9 +1,10 @@
-// Sections that a hand has opened. Near the lower edge of the panel one would unfold out of sight, and seem empty.
+// Scrolls to a section that somebody opens: near the lower edge of the panel it would unfold out of sight, and seem
+// empty.
 
 import { scrollToElement } from '../../widgets/dom.ts'
 
 const HEADINGS = '.three-d-panel summary, .editor-dialog summary'
-/** Of what an observer counts as in sight: browsers place elements on parts of pixels. */
+/** From this share on a section counts as wholly in sight: browsers place elements on parts of pixels. */
 const WHOLE = 0.99
 
 export function followSections() {
@@ -13,7 +14,7 @@ export function followSections() {
   })
 }
 
-/** It looks once the browser has unfolded the section, or folded it. */
+/** The observer answers once the browser has unfolded the section, or folded it. */
 function showContent(heading: Element) {
   const section = heading.closest('details')
   if (!section) return

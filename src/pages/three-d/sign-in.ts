@@ -46,7 +46,7 @@ export function refreshAccess() {
   if (isAuthenticated()) void refreshAiState()
 }
 
-/** Once, while the page starts. */
+/** Runs once, while the page starts. */
 export async function checkSession(): Promise<void> {
   const { bridge } = state.page
   if (!bridge) return checkOwnSession()
@@ -59,12 +59,12 @@ export async function checkSession(): Promise<void> {
   }
 }
 
-/** A later sign-in or sign-out knows better. */
+/** Tells whether somebody has signed in or out since a request about the session: then its answer is too old. */
 const latestSession = createLatest()
 
 async function checkOwnSession() {
   const isNewest = latestSession()
-  // Somebody has left without a connection: their session must not come back by itself.
+  // Somebody has signed out without a connection: their session must not come back by itself.
   if (!(await finishSignOut())) return
   const { ok, data } = await requestService<{ loggedIn: boolean; moduleKey: string }>(
     '/api/module-session',

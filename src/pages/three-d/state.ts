@@ -1,5 +1,5 @@
-// The project editor's one record. Each of its four parts has one writer; meshes, camera and controls
-// are no state, since the scene can be built anew from here at any moment. Nothing here runs.
+// The project editor's one record. Meshes, camera and controls are no state, since the scene can be built anew from
+// here at any moment. Nothing here runs.
 
 import { newProjectDesign } from '../../core/three-d-project/design.ts'
 import type { LampCategory } from '../../core/three-d-project/lamp-kinds.ts'
@@ -49,7 +49,6 @@ export type PhotoTool = 'mask' | 'points'
 /** Longer actions that hold others off; several may run at once. */
 export type Lock = 'capture' | 'publish' | 'copy' | 'open' | 'update' | 'drag' | 'gizmo'
 
-/** A fixture that the company's catalogue offers. */
 export interface CatalogFixture {
   id: string
   name: string
@@ -89,7 +88,7 @@ export const writableState = {
     projects: [] as ThreeDProject[],
     /** The file name of the photo that everything below belongs to. */
     photo: null as string | null,
-    /** Clicked, but no camera has been worked out of them yet. */
+    /** Points that were clicked, but no camera has been worked out of them yet. */
     referencePoints: [] as { targetId: string; point: PhotoPoint }[],
     /** The photo whose sensors contradicted the clicks: it needs four points from then on. */
     photoWithoutSensors: null as string | null,
@@ -99,7 +98,7 @@ export const writableState = {
 
   /** Written by sign-in.ts and company.ts. */
   access: {
-    /** Alone: somebody has entered this module with its password. */
+    /** Alone in its tab: somebody has entered this module with its password. */
     isEmployee: false,
     /** The company's record as it was last read for whoever is signed in now. */
     company: null as ModuleRecord | null,
@@ -107,14 +106,14 @@ export const writableState = {
     isAiAtWork: false,
   },
 
-  /** Set while the page starts, and then left alone. */
+  /** What the page was started with, and how far it has come. */
   page: {
     /** Undefined: the editor stands alone in a browser tab. */
     bridge: undefined as Bridge | undefined,
     moduleKey: '',
     catalog: [] as CatalogFixture[],
     isProjectInAddress: false,
-    /** Of the page's address; null once the project list has been searched for it. */
+    /** Named by the page's address; null once the project list has been searched for it. */
     pendingProjectId: null as string | null,
     isSceneReady: false,
     isDisposed: false,

@@ -1,4 +1,4 @@
-// One room of the sheet in plain light: what editor and viewer share, without either of them.
+// Draws one room of the sheet in plain light, with those parts of the scene that editor and viewer share.
 
 import {
   ACESFilmicToneMapping,
@@ -43,7 +43,7 @@ const WALL_M = 0.09
 
 export interface SheetOptions {
   isEvening?: boolean
-  /** Before anything was built: walls and ceiling lie just where they were measured. */
+  /** Draws walls and ceiling just where they were measured: the walls have no thickness, and no canvas hangs lower. */
   isBare?: boolean
 }
 
@@ -87,7 +87,7 @@ export function showRoom(
     view.invalidate()
   }
 
-  /** Like a doll's house, whose near walls are taken off. */
+  /** Hides the walls that stand between the camera and the room, and the ceiling from a camera above it. */
   function hideWalls() {
     const { vertices, walls, height } = room.roomSpec
     const ends = walls.flatMap(({ id, index }) => {
@@ -147,7 +147,7 @@ function buildRoom(room: SheetRoom, look: Look): Group {
   const walls = addWalls(group, room, look)
   addDetails(walls, room, look)
   for (const wall of walls.values()) mergeMeshes(wall)
-  // No fixed light shines up: what walls and floor throw back comes from the canvas itself.
+  // No light of the scene shines upwards, so the canvas itself gives off what walls and floor would throw back.
   const canvas = new MeshPhysicalMaterial({
     color: '#fafafa',
     roughness: 0.3,
@@ -215,7 +215,7 @@ function addDetails(
   })
   const details = describeRoomDetails(roomSpec, { openingCoverings })
   const materials = { leaf: wood, handle: metal, glass }
-  // The walls are thick here, and their middle is the measured line.
+  // Skirting lies on the face of the wall, half the wall's thickness inside the measured line.
   for (const bar of details.skirting) bar.inset += wallM / 2
   details.skirting = joinBars(details.skirting)
   for (const bar of Object.values(details).flat()) {

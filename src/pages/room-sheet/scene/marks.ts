@@ -19,14 +19,14 @@ interface MarkedPoint {
   z: number
 }
 
-/** Some five pixels on a photo of 1600. */
+/** A ball's radius for each metre between it and the camera: some five pixels on a photo 1600 pixels wide. */
 const SIZE = 0.0045
-/** Frames and skirting stand out from the wall; nobody takes them for a piece of furniture. */
+/** A point this close behind another surface counts as seen, since frames and skirting stand out from the wall. */
 const HIDDEN_BEHIND_M = 0.12
-/** From the edge of the picture, as a share of its half. */
+/** Points outside this share of the picture, from its middle to its edge, get no ball. */
 const MARGIN = 0.97
 
-/** Marks what this camera sees, and answers the colours by name. */
+/** Marks the points that this camera sees, and answers their colours by name. */
 export function addMarks(
   { scene, camera }: { scene: Scene; camera: PerspectiveCamera },
   points: readonly MarkedPoint[],

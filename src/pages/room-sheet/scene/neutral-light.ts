@@ -30,11 +30,11 @@ import {
   neutralEnvironment,
 } from '../../../scene/neutral-light.ts'
 
-/** Of the pictures from each side: from what a mirror shows to what reaches the roughest surface. */
+/** Pixels along a side of each cube picture: the first is what a mirror shows, the last lights the roughest surface. */
 const SIZES = [64, 32, 16, 8]
-/** Of the library's tables, each way. */
+/** Rows and columns of the library's tables for area lights. */
 const THEIR_CELLS = 64
-/** It draws no surface smoother than 0.045. */
+/** The column of those tables for roughness 0.045: the library draws no surface smoother than that. */
 const SMOOTHEST = 0.045 * (THEIR_CELLS - 1)
 
 export function workOutLight() {
@@ -52,7 +52,7 @@ export function workOutLight() {
 const filterEnvironment = (renderer: WebGLRenderer) =>
   new PMREMGenerator(renderer).fromScene(new RoomEnvironment(), 0.04).texture
 
-/** Each place is the middle of what the library's finer picture shows there. */
+/** Each pixel is the average of what the library's finer picture shows at its place. */
 const FRAGMENT = `
 uniform samplerCube environment;
 uniform float level;
@@ -92,11 +92,14 @@ function drawSides(
   return Array.from({ length: 6 }, (_, side) => {
     const pixels = new Float32Array(4 * size ** 2)
     renderer.readRenderTargetPixels(target, 0, 0, size, size, pixels, side)
-    return lettersOf(Array.from(pixels).filter((_, index) => index % 4 === 0)) // It is grey.
+    return lettersOf(Array.from(pixels).filter((_, index) => index % 4 === 0)) // Grey: one colour is enough.
   })
 }
 
-/** As many numbers of each cell as are used. The graphics card reads them at the middles of the table's own cells. */
+/**
+ * Makes a smaller table with the first `parts` numbers of each cell, for the middles of its cells, where the graphics
+ * card reads them.
+ */
 function shrink({ image }: DataTexture, parts: number): string {
   const table = image.data as Float32Array
   const columns = middles(AREA_LIGHT_CELLS.roughnesses)
@@ -109,7 +112,7 @@ function shrink({ image }: DataTexture, parts: number): string {
           between(y, (row) =>
             between(place, (column) => table[4 * (row * THEIR_CELLS + column) + part] as number),
           )
-        // Nobody reads before the smoothest surface: there the first cell makes the number right.
+        // No surface is smoother than `SMOOTHEST`: the first cell gets the number that makes the table right there.
         return x === first ? (read(SMOOTHEST) - share * read(second)) / (1 - share) : read(x)
       }),
     ),
@@ -125,7 +128,7 @@ const between = (place: number, valueAt: (cell: number) => number) =>
 
 const BALLS = 8
 
-/** The same balls, from smooth to rough, in the library's light and in ours: of 255, on average. */
+/** How much the same balls, from smooth to rough, differ between the library's light and ours: on average, of 255. */
 export function compareLight(): number {
   const renderer = new WebGLRenderer()
   renderer.setSize(64 * BALLS, 128)

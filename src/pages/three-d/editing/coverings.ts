@@ -39,7 +39,7 @@ interface Window {
   id: string
   title: string
   width: number
-  /** Of leaves; none: it can have no blinds. */
+  /** How many leaves it may have; 0: it can have no blinds. */
   most: number
 }
 
@@ -151,7 +151,7 @@ interface Blind {
 
 function createBlind(leaf: number, apply: (level: number) => void) {
   const slider = el('input', { type: 'range', min: '0', max: '100', step: '1' })
-  // An <output> would take the label for itself.
+  // In a label an <output> would count as the labelled field, in place of the slider.
   const readout = el('b')
   slider.addEventListener('input', () => apply(Number(slider.value) / 100))
   return {

@@ -45,9 +45,9 @@ export function refillEmptied(fields: Record<string, string>) {
 const halfTyped = new WeakSet<HTMLInputElement>()
 
 /**
- * Tries each number while it is being typed. A refused one stays in the field, marked, since "1" may be on
- * its way to "12"; whoever leaves the field or presses Enter finds the number that holds. `apply` gets the design as it
- * was when the field was entered: nobody wants lamps where a room on the way has put them.
+ * Tries each number while it is being typed. A refused one stays in the field, marked, since "1" may be on its way to
+ * "12"; whoever leaves the field or presses Enter finds the number that holds. `apply` gets the design as it was when
+ * the field was entered: lamps must not stay where a half-typed size has put them.
  */
 export function followTyping(
   field: HTMLInputElement,
@@ -63,7 +63,7 @@ export function followTyping(
   }
   field.addEventListener('input', () => {
     halfTyped.add(field)
-    // Whatever else has changed the design since counts, too.
+    // Something else has changed the design since the last letter: that change must not be lost.
     if (state.design !== afterLetter) entered = state.design
     markInvalid(field, !apply(entered))
     afterLetter = state.design
@@ -76,7 +76,7 @@ export function followTyping(
   })
 }
 
-/** What says the same number in other digits stays, too. */
+/** Leaves a field alone while a number is being typed in it, and where it says the same number in other digits. */
 export function showNumber(
   field: HTMLInputElement,
   number: number,
@@ -89,8 +89,8 @@ export function showNumber(
 const FINE_STEP_M = '0.05'
 
 /**
- * By keys and the field's own arrows. Written in the page, the step would also call each typed number between two
- * steps a wrong one.
+ * Steps by 5 cm for the keys and the field's own arrows only: at any other time the browser would call each typed
+ * number between two steps a wrong one.
  */
 export function stepFinely(field: HTMLInputElement) {
   const { step } = field

@@ -8,7 +8,7 @@ interface EntryForm {
   fields: Record<string, string>
   /** Whether an entry of the room is being changed. */
   isEditing(): boolean
-  /** Takes back what stands in the fields, though nobody has typed it. */
+  /** Takes back what a button has written into the fields, and nobody has typed. */
   leaveUntyped?(): void
   /** Answers the refusal as a sentence; empty when there was none. */
   apply(): string
@@ -16,25 +16,25 @@ interface EntryForm {
 
 const forms: EntryForm[] = []
 
-/** Their own buttons have refused what stands in them, and nobody has typed anything else since. */
+/** Forms whose input was refused, and in which nobody has typed anything since. */
 const refused = new WeakSet<EntryForm>()
 
-/** What is typed for a new entry waits for its button: nobody has said yet that it shall be there. */
+/** Lets a save apply what is typed for an entry of the room. What is typed for a new one waits for its button. */
 export function keepOnSave(form: EntryForm) {
   forms.push(form)
   for (const id of Object.values(form.fields))
     input(id).addEventListener('input', () => refused.delete(form))
 }
 
-/** A refusal that somebody has read lies in no save's way. */
+/** Refused input doesn't count: somebody has read why, and it must not stop a save. */
 const isTyped = (form: EntryForm) =>
   form.isEditing() && !refused.has(form) && isTypedOver(form.fields)
 
 export const isTypedInForm = () => forms.some(isTyped)
 
 /**
- * For a save, or before another entry gets the form. Answers the refusal. The form's own button makes the least
- * size of an emptied field, for all to see; here nobody would see it.
+ * Applies what was typed, for a save or before another entry gets the form. Answers the refusal. An emptied field gets
+ * its old value back: the form's own button makes it the least size, which nobody would see here.
  */
 export function applyTyped(form: EntryForm): string {
   if (form.isEditing()) {
@@ -44,13 +44,13 @@ export function applyTyped(form: EntryForm): string {
   return isTyped(form) ? form.apply() : ''
 }
 
-/** For the form's own button. */
+/** Applies the form when its own button is pressed. */
 export function applyByHand(form: EntryForm) {
   if (isTypedOver(form.fields)) form.leaveUntyped?.()
   if (form.apply()) refused.add(form)
 }
 
-/** Before the entry is moved. What was refused where it stood is tried at each move, and lies in no save's way. */
+/** Applies what was typed before the entry is moved. Refused input is tried again at each move, and stops no save. */
 export function applyBeforeMove(form: EntryForm): string {
   refused.delete(form)
   const refusal = applyTyped(form)

@@ -130,7 +130,7 @@ function offerSizes() {
 
 function add() {
   const other = selectedItem()
-  const refusal = applyItemForm() // The new piece gets the form, and looks for a place beside this one.
+  const refusal = applyItemForm() // The new piece gets the form, and a place beside the selected one.
   const { value, error } = newItem(projectRoom(), readForm(NEW), newItemId)
   if (error !== undefined) return operations.say('object-status', error, 'refused')
   if (refusal) fillAnew()
@@ -143,7 +143,7 @@ function add() {
 
 let shown: ProjectItem | null = null
 
-/** What has not changed in the item stays as it is typed: it may not have been applied yet. */
+/** Fields whose value is still the same in the item keep what is typed there: it may not have been applied yet. */
 function showForm() {
   const item = selectedItem()
   const before = shown?.id === item?.id ? shown : null
@@ -166,7 +166,7 @@ function deleteByButton() {
 }
 
 function leaveRefusedTurn({ target }: Event) {
-  if (target === input(SELECTED.rotationY)) shown = selectedItem() // It is typed now.
+  if (target === input(SELECTED.rotationY)) shown = selectedItem() // Or `showForm` would undo the typing.
   showForm()
 }
 
@@ -205,13 +205,13 @@ export const applyItemForm = () => applyTyped(ITEM_FORM)
  */
 export function takeItem(id: string): { item: ProjectItem | undefined; refusal: string } {
   const refusal = id === state.screen.selectedItemId ? applyBeforeMove(ITEM_FORM) : ''
-  operations.refreshNow() // The scene moves what it shows.
+  operations.refreshNow() // The scene must show the item as it was typed.
   return { item: state.design.obstacles.find((item) => item.id === id), refusal }
 }
 
 /**
- * Takes whatever else stands in the form, too. A refused turn stays beside the refusal, but nobody has typed it: it
- * must lie in the way of no save, and of no other size.
+ * Turns the item and applies whatever else stands in the form. A refused turn stays in its field, beside the reason,
+ * but counts as not typed: it must stop no save, and no other size.
  */
 export function rotateSelectedItem(degrees: number) {
   const item = selectedItem()

@@ -21,7 +21,7 @@ export {
   slidingItem,
 } from './items.ts'
 
-/** Once, when the scene stands. */
+/** Runs once, when the scene stands. */
 export function wireEditing() {
   wireRoom()
   wireContour()
@@ -33,7 +33,7 @@ export function wireEditing() {
   wireFurniture()
 }
 
-/** What the forms for a new niche and a new line of light begin with is of this project. */
+/** The project for which the forms for a new niche and a new line of light were last filled. */
 let begunFor: Question | null = null
 
 export function refreshEditing() {

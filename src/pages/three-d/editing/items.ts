@@ -31,7 +31,7 @@ const itemById = (id: string | null) => state.design.obstacles.find((item) => it
 export function selectItem(id: string | null, { opensForm = true } = {}) {
   const chosen = itemById(id)?.id ?? null
   if (chosen !== state.screen.selectedItemId) {
-    const refusal = operations.applyItemForm() // What was typed for the last one would be gone.
+    const refusal = operations.applyItemForm() // Or what was typed for the last item would be lost.
     state.screen.selectedItemId = chosen
     operations.say('object-status', refusal, refusal ? 'refused' : undefined)
   }
@@ -47,7 +47,7 @@ function showSelection() {
 function openForm() {
   const form = byId('object-editor')
   byId<HTMLDetailsElement>('controls-objects').open = true
-  // A tab that is shown anew begins at its top.
+  // Only a hidden tab is shown: one that is shown anew begins at its top.
   if (form.getClientRects().length === 0) state.page.bridge?.ui?.show('controls-objects')
   scrollToElement(form, 'nearest')
 }
@@ -56,13 +56,13 @@ function openForm() {
 export const constrainedItem = (item: ProjectItem, place: ItemPlace): ProjectItem =>
   movedItem(projectRoom(), item, place)
 
-/** The same under a finger or the mouse, which goes on along the wall. */
+/** The same for an item that is pulled by finger or mouse: where a wall stops it, it goes on along the wall. */
 export const slidingItem = (item: ProjectItem, place: PlanPoint): ProjectItem =>
   pulledItem(projectRoom(), item, place)
 
 /**
- * Ends a move. On its way the item went through the functions above; only the place that it was pulled to tells
- * whether a wall has stopped it. `refusal`: what `takeItem` has answered.
+ * Ends a move. The item was kept inside the room all the way, so only the place that it was pulled to tells whether a
+ * wall has stopped it. `refusal`: what `takeItem` has answered.
  */
 export function dropItem(item: ProjectItem, pulledTo: ItemPlace, refusal = '') {
   if (!itemById(item.id)) return
@@ -72,7 +72,7 @@ export function dropItem(item: ProjectItem, pulledTo: ItemPlace, refusal = '') {
   replaceItem(onMillimetres(projectRoom(), moved))
 }
 
-/** Its form waits below the list: whoever furnishes a room goes on to the next template. */
+/** Selects the new item without opening its form: whoever furnishes a room goes on to the next template. */
 export function addItem(item: ProjectItem) {
   edit({ obstacles: [...state.design.obstacles, item] })
   selectItem(item.id, { opensForm: false })
@@ -90,7 +90,7 @@ export function deleteSelectedItem() {
   showSelection()
 }
 
-/** Of the handles that the selected item has in the scene. */
+/** Whether the handles of the selected item in the scene move or turn it. */
 export function setTransformMode(mode: 'translate' | 'rotate') {
   state.screen.transformMode = mode
   if (!state.scene) return

@@ -62,9 +62,9 @@ export function refreshLightLines() {
   showFormState(BUTTONS, editingLightLineId !== null)
 }
 
-/** A measured room has one of its corners at 0 and 0, where no line fits: there it begins in the middle. */
+/** A measured room has one of its corners at 0 and 0, where no line fits: there a new line begins in the middle. */
 export function clearLightLineForm() {
-  if (FORM.isEditing()) return // In a room that goes on as a new project the line does, too.
+  if (FORM.isEditing()) return // A room that goes on as a new project keeps the line that is being changed.
   const { design } = state
   const { roomSpec } = state.stored
   const [place] = roomSpec

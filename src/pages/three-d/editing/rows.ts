@@ -22,7 +22,7 @@ export interface Row {
 interface RowButton {
   text: string
   title: string
-  /** What it does, where the title is not enough without the sign on the button. */
+  /** What a screen reader calls the button, where the title says too little without the sign on it. */
   name?: string
   /** People press it again and again: each press counts, however soon it comes. */
   isRepeated?: boolean

@@ -124,7 +124,7 @@ export function keepAlignment(alignment: PhotoAlignment) {
   })
 }
 
-/** Turned by hand: clicks that led to an earlier camera would contradict it. */
+/** Drops the clicks that led to an earlier camera: one that was turned by hand would contradict them. */
 function saveCamera() {
   const { photo } = state.screen
   if (!photo || !state.scene) return say(TEXT.chooseView, 'refused')

@@ -60,7 +60,7 @@ export function refreshAnalysis() {
   const isStale = analysis !== undefined && !matchesPlan(analysis, suggestedRoom())
   if (shown?.analysis === analysis && shown?.isStale === isStale) return
   const text = JSON.stringify(analysis ?? null)
-  // Each answer of the service brings it anew; read aloud it would be the same again.
+  // Each answer of the service brings the analysis anew; the same text must not be read aloud again.
   const isSame = shown?.text === text && shown.isStale === isStale
   shown = { analysis, text, isStale }
   if (!isSame)

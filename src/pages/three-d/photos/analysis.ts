@@ -46,7 +46,7 @@ const modelList = () => byId<HTMLSelectElement>('analysis-model')
 
 let areModelsLoaded = false
 
-/** Asked again at the next drawing of the photos until it has succeeded; its failure changes nothing. */
+/** A failure changes nothing: the list is asked for again when the photos are drawn next. */
 export async function loadAnalysisModels(): Promise<void> {
   if (areModelsLoaded || !isAuthenticated()) return
   areModelsLoaded = true
@@ -61,7 +61,7 @@ export async function loadAnalysisModels(): Promise<void> {
   ])
 }
 
-/** Throws a sentence. */
+/** Throws a sentence for the employee. */
 export async function analyzeProjectPhotos(): Promise<void> {
   const { available, text } = aiState()
   if (!available) throw new Error(text)
@@ -77,7 +77,7 @@ async function bringPhotos(): Promise<boolean> {
   const { bridge } = state.page
   if (bridge && isDirty()) await saveProject()
   if (!isOpen(question)) return false
-  // A browser takes no walks: what the project has is analysed, whatever became of its room.
+  // A browser has no walk whose photos could still be missing: what the project has is analysed.
   if (!bridge || bridge.web) await takeNewPhotos()
   else {
     operations.say('project-photo-status', TEXT.walkPhotos)
@@ -121,7 +121,7 @@ interface StartAnswer {
 
 function showResult() {
   const result = byId('photo-analysis')
-  // A tab that is shown anew begins at its top.
+  // Only a hidden tab is shown: one that is shown anew begins at its top.
   if (result.getClientRects().length === 0) state.page.bridge?.ui?.show('analysis')
   scrollToElement(result, 'nearest')
 }
@@ -146,7 +146,7 @@ async function resultOf({ path, question, model, began }: Job): Promise<ThreeDPr
   let wasUnanswered = false
   const ask = async () => {
     const answer = await requestAbout<AnalysisState>(path, { about: question.id })
-    // A phone that wakes up has lost the request with which it fell asleep.
+    // The first request without an answer doesn't count: a phone loses the one with which it falls asleep.
     const isFirstMiss = mayHaveArrived(answer) && !wasUnanswered
     wasUnanswered = mayHaveArrived(answer)
     return isFirstMiss ? { ...answer, ok: true } : answer

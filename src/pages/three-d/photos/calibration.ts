@@ -68,7 +68,7 @@ const say = (text: string, kind?: 'refused') => operations.say('reference-point-
 const targetSelect = () => byId<HTMLSelectElement>('reference-point-target')
 
 let showList: ReturnType<typeof createNotedRows>
-/** Taken from the list by hand, perhaps to be clicked anew: no redraw may put another point in its place. */
+/** The point that was taken from the list by hand, perhaps to be clicked anew: no redraw may replace it. */
 let takenTarget = ''
 
 export function wireCalibration() {
@@ -135,7 +135,7 @@ function refreshTargets() {
     ...pool.filter(({ id }) => hinted.includes(id)),
     ...pool.filter(({ id }) => !hinted.includes(id)),
   ]
-  // What stood there before a photo was chosen is nobody's choice.
+  // What the list showed for another photo, or for none, was not chosen for this one.
   const photo = state.screen.photo ?? ''
   const isSamePhoto = select.dataset.photo === photo
   const kept = isSamePhoto ? select.value : ''

@@ -12,7 +12,7 @@ import { state } from '../state.ts'
 import { analysisPlan } from './facts.ts'
 
 export interface Entry {
-  /** Rows may lack a name, or share one. */
+  /** Tells rows apart: they may lack a name, or share one. */
   key: number
   row: WallItemRow
 }
@@ -23,7 +23,7 @@ interface Corrections {
   entries: readonly Entry[]
 }
 
-/** By project: whoever must open it anew, because a colleague was faster, finds them again. */
+/** By project: whoever must open one anew, because a colleague was faster, finds the corrections again. */
 const corrected = new Map<string, Corrections>()
 let lastKey = 0
 
@@ -35,7 +35,7 @@ const idOfProject = () => state.stored.id ?? ''
 
 export const correctedRows = (): readonly Entry[] => corrected.get(idOfProject())?.entries ?? []
 
-/** Takes over the analysis's list where nothing was typed. True: there is another one than was corrected. */
+/** Takes over the analysis's list where nothing was typed. True: it has another list than the one being corrected. */
 export function followAnalysis(): boolean {
   const rows = rowsOf(state.stored.photoAnalysis)
   const source = JSON.stringify(rows)
@@ -109,7 +109,7 @@ export function dropCorrections() {
   corrected.delete(idOfProject())
 }
 
-/** What was typed since they were sent is a correction of the list that the service has now. */
+/** The service has the sent list now: what was typed since is a correction of that one. */
 export function settleCorrections(sent: readonly Entry[]) {
   const known = corrected.get(idOfProject())
   if (known) corrected.set(idOfProject(), { ...known, source: textOf(sent) })

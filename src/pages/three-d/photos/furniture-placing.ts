@@ -18,18 +18,18 @@ const TEXT = {
   notPlaced: 'Не удалось расставить.',
 }
 
-/** Throws a sentence. */
+/** Throws a sentence for the employee. */
 export async function placeFurnitureList(): Promise<void> {
   const { id } = state.stored
   if (id === null) return
-  // The answer takes the place of the room's furniture: a version made meanwhile would show the client both.
+  // The answer replaces the room's furniture: a version published meanwhile would show the client old and new.
   const unlock = lock('update')
   try {
     const entries = correctedRows()
     const answer = await change(() => sendList(id, entries), TEXT.notPlaced)
     if (!answer) return
     settleCorrections(entries)
-    // The answer has drawn the table already, as if somebody else's list had come over the corrections.
+    // The table was drawn when the answer came, and then took the placed list for somebody else's.
     operations.refresh()
     addAllSuggestions({ replace: true })
   } finally {
@@ -45,7 +45,7 @@ const sendList = (id: string, entries: ReturnType<typeof correctedRows>) =>
     const path = `${PROJECTS}/${id}/furniture-list`
     const options = { method: 'PUT', body, about: id }
     const answer = await requestChange<{ project: ThreeDProject }>(path, options)
-    // The list that was placed need not come back: an emptied one empties the room.
+    // The service may leave the placed list out of its answer. It is needed: an empty one empties the room.
     const { photoAnalysis } = answer.data.project ?? {}
     if (photoAnalysis) photoAnalysis.items ??= items
     return answer

@@ -51,7 +51,7 @@ interface Column {
   field: keyof WallItemRow
   type: 'choice' | 'number' | 'color' | 'text' | 'fixed'
   choices?(around: Surroundings): Choice[]
-  /** Shown, but not written, while the row has none. */
+  /** Shown while the row has no value, but not written into it. */
   usual?: string
 }
 
@@ -114,7 +114,7 @@ const COLUMNS: readonly Column[] = [
 // ---- The table ----
 
 interface ShownRow extends Entry {
-  /** From 1. */
+  /** The row's number, from 1. */
   place: number
   around: Surroundings
 }
@@ -171,7 +171,7 @@ function createTable() {
   return { section, photos, overtaken, addButton, placeButton, takeButton, showRows }
 }
 
-/** The service knows only saved projects. */
+/** Hides the table while the project is new: the service places furniture only in projects that it has. */
 export function refreshFurnitureTable() {
   if (!table) return
   const { id, referencePhotos } = state.stored
@@ -183,7 +183,7 @@ export function refreshFurnitureTable() {
     TEXT.photo(index + 1, photoViewCaption(view)),
   )
   setText(table.photos, captions.join('; '))
-  // It has hundreds of fields, and each edit of the room comes by here.
+  // A closed table is not redrawn: it has hundreds of fields, and each edit of the room comes by here.
   if (!table.section.open) return
   const entries = correctedRows()
   const around = { rows: entries.map(({ row }) => row), plan: analysisPlan() }
@@ -241,7 +241,7 @@ function readEditor({ type }: Column, typed: string): string | number | null {
 
 function write(key: number, column: Column, typed: string) {
   changeRow(key, { [column.field]: readEditor(column, typed) })
-  // A table can be chosen for a chair only once it is one.
+  // Chairs can choose a row as their table only once its kind is one.
   if (column.field === 'kind') refreshFurnitureTable()
 }
 

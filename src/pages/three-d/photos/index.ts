@@ -13,7 +13,7 @@ import { releaseGonePictures } from './pictures.ts'
 import { refreshPreview } from './preview.ts'
 import { refreshRenders, wireRenders } from './renders.ts'
 
-/** Once, while the page starts. */
+/** Runs once, while the page starts. */
 export function wirePhotos() {
   wirePhotoList()
   wireAnalysis()

@@ -21,7 +21,7 @@ const TEXT = {
 }
 
 const MAX_PIXEL_RATIO = 2
-/** Metres before the camera, as the scene draws them. */
+/** From how many to how many metres before the camera lines are drawn, as in the scene itself. */
 const SEEN = { from: 0.1, to: 100 }
 
 const LAMP = { radius: 6, fill: '#fff16a', stroke: '#8f7500' }
@@ -30,7 +30,7 @@ const OPEN_REGION = { stroke: '#ffb020' }
 const CLICK = { radius: 5, fill: '#a855f7', stroke: '#ffffff' }
 const CLICK_ERROR = { color: 'rgba(255, 255, 255, 0.55)', width: 1 }
 const LEGEND = { width: 300, line: 17, inset: 10, fill: 'rgba(5, 29, 45, 0.8)', color: '#e9fcff' }
-/** One that is held upright, or on its side. */
+/** A phone that is held upright, or on its side. */
 const PHONE = '(max-width: 559px), (max-height: 500px)'
 
 interface Box {
@@ -89,7 +89,7 @@ export async function loadPhoto(address: string): Promise<boolean> {
   layer ??= createLayer()
   const { photo } = layer
   if (photo.src !== address) photo.src = address
-  await photo.decode().catch(() => {}) // A broken picture has no width.
+  await photo.decode().catch(() => {}) // The width tells of a broken picture.
   return photo.naturalWidth > 0
 }
 
@@ -138,7 +138,7 @@ function photoBox(): Box {
   return fittedBox(width, height, photoAspect() ?? width / Math.max(height, 1))
 }
 
-/** Null beside the photo. */
+/** Null for a click beside the photo. */
 function photoPointAt({ clientX, clientY }: MouseEvent): PhotoPoint | null {
   const scene = sceneBox().getBoundingClientRect()
   const { left, top, width, height } = photoBox()
@@ -153,7 +153,7 @@ function photoPointAt({ clientX, clientY }: MouseEvent): PhotoPoint | null {
 
 let drawn: { source: readonly unknown[]; lines: readonly RoomLine[]; lamps: Point3[] } | null = null
 
-/** Only an edit changes them; the camera moves with every frame. */
+/** Kept until the next edit: only that changes the room's shapes, while the camera moves with every frame. */
 function roomShapes() {
   const source = [state.design, state.stored.roomSpec]
   if (!drawn || source.some((member, index) => member !== drawn?.source[index])) {
@@ -217,7 +217,7 @@ function roomProjection(onPhoto: (point: PhotoPoint) => Place): Projection | nul
   }
 }
 
-/** Answers whether they are of any concern now. */
+/** Answers whether the legend has to explain regions. */
 function drawRegions(pen: CanvasRenderingContext2D, onPhoto: (point: PhotoPoint) => Place) {
   const regions = regionsOf(state.screen.photo)
   const isMarking = state.work.photoTool === 'mask'
@@ -226,7 +226,7 @@ function drawRegions(pen: CanvasRenderingContext2D, onPhoto: (point: PhotoPoint)
   return isMarking || regions.length > 0
 }
 
-/** Closed when it has a filling. */
+/** The outline is closed when it has a filling. */
 function drawRegion(
   pen: CanvasRenderingContext2D,
   places: readonly Place[],
@@ -244,8 +244,8 @@ function drawRegion(
 }
 
 /**
- * Each click with a line to where this camera sees the corner: the longest line shows the wrong click.
- * Answers whether there are any.
+ * Draws each click with a line to where this camera sees the corner: the longest line shows the wrong click. Answers
+ * whether there are any clicks.
  */
 function drawClicks(
   pen: CanvasRenderingContext2D,
@@ -279,7 +279,7 @@ function drawLegend(pen: CanvasRenderingContext2D, box: Box, texts: readonly str
   const width = Math.max(LEGEND.width, ...lines.map(widthOf))
   const height = LEGEND.line * (lines.length + 1)
   const left = box.left + LEGEND.inset
-  // On a phone it would hide the very corners that are looked for: it goes above the photo, or away.
+  // On a phone the legend would hide the very corners that are looked for: it goes above the photo, or away.
   const isInTheWay = width > box.width / 2 && matchMedia(PHONE).matches
   if (isInTheWay && box.top < height) return
   const top = isInTheWay ? box.top - height : box.top + LEGEND.inset

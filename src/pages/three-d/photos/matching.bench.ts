@@ -28,7 +28,7 @@ async function openMatching() {
   return page
 }
 
-/** From each movement of the slider to the finished lines, without the waits between frames. */
+/** Milliseconds from each movement of the slider to the finished lines, without the waits between frames. */
 async function moveSlider() {
   const slider = document.querySelector<HTMLInputElement>('#photo-camera-fov')
   const pen = document
@@ -47,8 +47,8 @@ async function moveSlider() {
     slider.value = String(30 + step)
     slider.dispatchEvent(new Event('input', { bubbles: true }))
     const handled = performance.now() - start
-    await new Promise(requestAnimationFrame) // After the scene's own.
-    pen.getImageData(0, 0, 1, 1) // Waits for what has been drawn.
+    await new Promise(requestAnimationFrame) // Goes on after the scene's own frame.
+    pen.getImageData(0, 0, 1, 1) // Waits until the lines are drawn.
     times.push(handled + performance.now() - drawingSince)
   }
   return times
@@ -59,6 +59,6 @@ test('the lines of a furnished room over its photo while a slider moves', async 
   const times = (await page.evaluate(moveSlider)).sort((one, other) => one - other)
   const median = times[times.length >> 1] ?? Number.NaN
   console.log(`bench: lines over a photo ${median.toFixed(1)} ms (aim: ${AIM_MS} ms)`)
-  expect(times.filter(Number.isNaN)).toEqual([]) // A step that has drawn nothing.
+  expect(times.filter(Number.isNaN)).toEqual([]) // NaN: a step has drawn nothing.
   expect(median).toBeLessThan(10 * AIM_MS)
 })

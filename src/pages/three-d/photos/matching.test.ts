@@ -71,7 +71,7 @@ test('windows that have the same words are told apart by their place', () => {
   expect(labels).toContain('Окно, верх-лево · стена 1 · отступ 1.20 м')
   expect(labels).toContain('Окно, верх-лево · стена 3 · отступ 3.00 м')
   expect(labels).toContain('Дверь, верх-лево')
-  // Only the room's own corners carry theirs on the photo.
+  // Only the room's own corners have letters on the photo.
   expect(letters.filter(Boolean)).toEqual(['1', '1', '2', '2', '3', '3', '4', '4'])
 })
 

@@ -69,7 +69,7 @@ export async function createMeasuredPhotoOverlay(): Promise<void> {
   try {
     const canvas = await paintPhoto(id, filename)
     if (!isWanted()) return
-    // As it is saved, whatever is edited during the waits.
+    // `design` is the saved one, whatever is edited during the waits.
     const { hasPlainLamps } = await scene.drawCeilingOver(canvas, { camera, design })
     if (!isWanted()) return
     const imageDataUrl = await pngOf(canvas)
@@ -78,7 +78,7 @@ export async function createMeasuredPhotoOverlay(): Promise<void> {
     const frame = { sourceFilename: filename, requestId: newItemId(), imageDataUrl }
     const send = () =>
       onUpdatedVersion((expectedRevision) => {
-        // The frame shows the design that it was drawn of.
+        // The picture belongs to the design that it was drawn from, and must not be stored for another.
         if (signatureOf(state.savedDesign ?? design) !== signatureOf(design))
           throw new Error(TEXT.otherDesign)
         const body = { ...frame, expectedRevision, fixtureFallback: hasPlainLamps }

@@ -10,7 +10,7 @@ export interface Place {
 }
 
 interface Path extends LineStyle {
-  /** One that can't be seen parts the line. */
+  /** Null for a place that can't be seen: the line is parted there. */
   places: readonly (Place | null)[]
 }
 
@@ -59,7 +59,7 @@ export function drawDot(
   pen.stroke()
 }
 
-/** Beside its place, so that the place itself can be compared with the photo. */
+/** The letter stands beside its place, so that the place itself can be compared with the photo. */
 export function drawLetter(pen: CanvasRenderingContext2D, place: Place | null, letter: string) {
   if (!place) return
   const { x, y } = { x: place.x + 7, y: place.y - 7 }

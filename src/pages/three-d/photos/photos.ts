@@ -42,7 +42,7 @@ const TEXT = {
 }
 
 const LINE = 'project-photo-status'
-/** Of a small picture. After these it waits for the line to come back. */
+/** How often a small picture is asked for before it waits for the connection to come back. */
 const TRIES = 3
 const ASK_AGAIN_MS = 5000
 
@@ -148,7 +148,7 @@ async function showThumbnail(picture: HTMLImageElement, filename: string, tries 
   try {
     picture.src = await photoAddress(id, filename)
   } catch {
-    // The photo itself tells more when it is chosen.
+    // Nothing is said of a small picture that fails: choosing the photo tells why.
     const again = (left: number) =>
       picture.isConnected && void showThumbnail(picture, filename, left)
     if (tries > 1) setTimeout(again, ASK_AGAIN_MS, tries - 1)

@@ -13,7 +13,7 @@ const TEXT = {
 }
 
 const photos = createPictures(TEXT.noPhoto)
-/** Of megabytes each: side by side they would hold every connection, and a save would get no answer. */
+/** Loaded one after another: frames have megabytes each, and side by side would leave a save no connection. */
 const frames = createPictures(TEXT.noFrame, createTurns())
 
 export const photoPath = (projectId: string, filename: string) =>
@@ -22,7 +22,7 @@ export const photoPath = (projectId: string, filename: string) =>
 export const framePath = (projectId: string, frameId: string) =>
   `${PROJECTS}/${projectId}/measurement-overlays/${encodeURIComponent(frameId)}`
 
-/** Both throw a sentence. */
+/** Throws a sentence for the employee, as `frameAddress` does. */
 export const photoAddress = (projectId: string, filename: string) =>
   photos.addressOf(`${photoPath(projectId, filename)}/preview`)
 
@@ -43,7 +43,7 @@ function createPictures(sentence: string, inTurn?: InTurn) {
   function ask(path: string): Promise<string> {
     if (!inTurn) return load(path)
     const address: Promise<string> = inTurn(() => {
-      // Its project, or the whole page, was left while others came.
+      // The project, or the whole page, was left while this picture waited for its turn.
       if (addresses.get(path) !== address || state.page.isDisposed) throw new Error(sentence)
       return load(path)
     })
@@ -71,7 +71,7 @@ function createPictures(sentence: string, inTurn?: InTurn) {
       return address
     },
 
-    /** One that is still on its way goes as soon as it has come. */
+    /** Frees all other pictures; one that is still on its way, as soon as it has come. */
     keepOnly(paths: readonly string[]) {
       for (const [path, address] of addresses) {
         if (paths.includes(path)) continue

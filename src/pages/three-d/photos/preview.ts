@@ -30,7 +30,7 @@ interface Preview {
 
 let shown: Preview | null = null
 
-/** Null when there is none; why not has been said below the picture. */
+/** Null when there is no picture; the line below its place has said why. */
 export async function previewAddress(): Promise<string | null> {
   const own = shown
   const address = (await own?.address) ?? null
@@ -46,7 +46,7 @@ export function refreshPreview() {
   if (path !== (shown?.path ?? null)) {
     clear()
     if (path) show(path)
-  } else if (photo && shown?.isReady) showNote(photo) // Its number may be another one.
+  } else if (photo && shown?.isReady) showNote(photo) // The photo's number may have changed.
 }
 
 function showNote(photo: ReferencePhoto) {

@@ -15,11 +15,11 @@ interface Removal {
   photo?: string
   /** By its id. */
   frame?: string
-  /** For a refusal without words. */
+  /** Said when the service refuses without a reason. */
   sentence: string
 }
 
-/** Throws a sentence. False: another project was opened meanwhile. */
+/** Throws a sentence for the employee. False: another project was opened meanwhile. */
 export async function removeStored(removal: Removal): Promise<boolean> {
   return (await change(() => remove(removal), removal.sentence)) !== null
 }
@@ -30,7 +30,7 @@ async function remove(removal: Removal) {
   const answer = await requestChange(path, { method: 'DELETE', about: projectId })
   const { project: changed } = answer.data
   const known = listed(changed?.id)
-  // A service may leave out the lists that this has emptied.
+  // A service may leave out the lists that the removal has emptied.
   if (changed && known)
     return { ...answer, data: { project: { ...leftOf(known, removal), ...changed } } }
   if (!isServiceStatus(answer, 404) || !(await reloadListQuietly())) return answer

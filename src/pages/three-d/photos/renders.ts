@@ -243,7 +243,7 @@ function comparison(render: PhotoRender, projectId: string, address: string): HT
   ]
 }
 
-/** Where there is no picture the sentence stands. */
+/** `sentence` stands where there is no picture. */
 function column(heading: string, load: (() => Promise<string>) | null, sentence: string) {
   const element = el('figure', { className: 'photo-render-compare__column' }, el('b', {}, heading))
   const tell = () => element.append(el('p', { className: 'hint' }, sentence))

@@ -50,7 +50,7 @@ function itemLines(room: ProjectRoom, item: ProjectItem): RoomLine[] {
   const corners = itemCorners(item)
   const isWardrobe = item.type === 'wardrobe'
   const color = isWardrobe ? WARDROBE : FURNITURE
-  // What hangs is seen from below.
+  // A piece that hangs is seen from below: its lower edge is drawn, too.
   const levels = bottom > 0 ? [top, bottom] : [top]
   return [
     ...levels.map((y) => ({ color, width: 2, points: closed(corners, y) })),

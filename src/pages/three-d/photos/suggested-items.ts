@@ -50,7 +50,7 @@ const TEXT = {
 export const STALE_ANALYSIS_MESSAGE =
   'Замер изменился после анализа — нажмите «Проанализировать фото» ещё раз.'
 
-/** The project's room, and the same with its lettered walls. */
+/** The project's room, and its plan with lettered walls. */
 export interface SuggestedRoom {
   room: ProjectRoom
   plan: AnalysisPlan

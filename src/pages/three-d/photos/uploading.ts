@@ -27,12 +27,12 @@ const TEXT = {
 }
 
 interface Upload {
-  /** By project, since the same files may go into another one. */
+  /** Asked by project, since the same file may go into another one. */
   key: ReturnType<typeof createRepeatKey>
   storedIn: string | null
 }
 
-/** Of the present choice: when a later one fails, the next try sends the rest. */
+/** How far each chosen file has come: when one fails, the next try sends only the rest. */
 const uploads = new WeakMap<File, Upload>()
 
 function uploadOf(file: File): Upload {
@@ -47,7 +47,7 @@ const picker = () => byId<HTMLInputElement>('project-photo-files')
 export const photosToSend = (projectId = state.stored.id): File[] =>
   [...(picker().files ?? [])].filter((file) => uploadOf(file).storedIn !== projectId)
 
-/** Throws a sentence; what was stored before stays. */
+/** Throws a sentence for the employee; what was stored before stays. */
 export async function uploadPhotos(): Promise<void> {
   const { id } = state.stored
   const files = photosToSend()
@@ -99,7 +99,7 @@ const dataUrlOf = (file: File) =>
     throw new Error(TEXT.unreadable, { cause })
   })
 
-/** Nothing for a file that is no picture here; the service may still read it. */
+/** Undefined for a file that this browser can't show; the service may still read it. */
 function sizeOf(file: File): Promise<{ width: number; height: number } | undefined> {
   const address = URL.createObjectURL(file)
   const image = new Image()

@@ -55,7 +55,7 @@ const rooms: [status: SourceState['status'], stale: boolean, news: RegExp][] = [
   ['unmeasured', false, /^Замер изменился\.$/],
   ['ok', false, /^$/],
   ['changed', true, /^Замер изменился\. Кнопка «Обновить 3D из сметы»/],
-  ['ok', true, /прежнему замеру\. Зафиксируйте новую версию/], // Only the project is up to date.
+  ['ok', true, /прежнему замеру\. Зафиксируйте новую версию/], // Only the version behind the link is outdated.
 ]
 test.each(rooms)(
   'the estimate is %s, an outdated room behind the link: %s',
@@ -90,7 +90,7 @@ test.each(changes)('a picture was chosen for the client, then came %j', (change,
   const { orderedFor: _unknown, ...older } = render
   const { approvedAt: _never, ...other } = render
   expect(newsOf(other, older)).toBe('')
-  // Alone the version opens with the picture.
+  // Alone in its tab the version opens with the picture.
   state.page.bridge = undefined
   expect(clientPageNews()).not.toMatch(/ИИ-визуализация/)
 })

@@ -1,5 +1,5 @@
-// What the client's page shows otherwise than the project: of lamps, lines and light at the edge it has one at a
-// time. It knows spots, but no lamp of the catalogue and no curtain niche, lays lines of light out by itself, and
+// Tells how the client's page differs from the project. That page shows either lamps, or lines of light, or light at
+// the edge. It knows spots, but no lamp of the catalogue and no curtain niche, lays lines of light out by itself, and
 // keeps the room as it was measured when it was published.
 
 import { catalogModels } from '../../../core/catalog-model/index.ts'
@@ -13,7 +13,7 @@ import { type CatalogFixture, state } from '../state.ts'
 
 /** A lamp that reaches further below the canvas is no recessed one. */
 const RECESSED_M = 0.03
-/** The spots of that page are far smaller than such a panel. */
+/** A wider lamp doesn't look like a spot: those of the client's page are far smaller. */
 const WIDEST_SPOT_MM = 200
 
 const TEXT = {
@@ -44,7 +44,7 @@ export function clientPageNews(): string {
     hasLamps && scheme !== 'spots' && TEXT.lamps,
     led && scheme !== 'floating' && TEXT.led,
     curtainNiche && TEXT.niche,
-    // Alone the version opens as a sheet, which has it.
+    // Alone in its tab the version opens as a sheet, which has the picture.
     state.page.bridge && chosenPicture() && TEXT.picture,
   ].filter((part) => typeof part === 'string')
   return [
@@ -67,7 +67,7 @@ function hangsLow(fixture: CatalogFixture | null): boolean {
   return model?.bounds !== undefined && model.mount.point.y - model.bounds.min.y > RECESSED_M
 }
 
-/** A version that is published now has none. */
+/** Tells that the room was measured anew since the project, or the client's newest version, was made. */
 export function clientRoomNews(): string {
   if (sourceMessage()) return `${sourceMessage()}${wayToUpdate()}`
   return state.stored.clientReleases[0]?.stale ? TEXT.earlierRoom : ''

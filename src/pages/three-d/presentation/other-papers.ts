@@ -18,7 +18,7 @@ const TEXT = {
   otherLamps: 'На этом плане не те светильники, что выбрал клиент.',
 }
 
-/** Empty: it is the same one, or the estimate names none, or the client's choice is asked about for it. */
+/** Empty where the estimate has the same mounting or names none, or the client's choice already warns of it. */
 export function otherMount(
   { profileStyle }: Readonly<ProjectDesign>,
   { mount }: Partial<SourceState> = {},
@@ -28,7 +28,7 @@ export function otherMount(
   return !mount || mount.profileStyle === profileStyle || isAsked ? '' : TEXT.otherMount(mount.name)
 }
 
-/** Empty, too, for earlier choices, which have no places. */
+/** Empty where the lamps are those of the client's choice, and for earlier choices, which have no places. */
 export function otherLamps(
   { fixturePositions, lightLines }: Readonly<ProjectDesign>,
   choice: ClientSelection | undefined,

@@ -49,7 +49,7 @@ interface Release extends ClientRelease {
 
 type Mode = 'measured-ai' | 'technical'
 
-/** Settles after a refusal, too: it was said. */
+/** Never rejects: the status line says what was refused. */
 export async function publishProjectSheet(): Promise<void> {
   const { id, revision } = state.stored
   if (!id || !revision) return refuse(TEXT.saveProject)
@@ -60,7 +60,7 @@ export async function publishProjectSheet(): Promise<void> {
   try {
     // The service copies the project that it has: lamps that were laid out on this page go there first.
     if (isBehind()) await saveProject()
-    if (isBehind()) return // The reason was said.
+    if (isBehind()) return // The save has said why.
     sayWhatHappens()
     const release = await publish(id, isTechnical ? 'technical' : 'measured-ai', picture)
     published = { projectId: id, release }
@@ -92,7 +92,7 @@ function areLampsStored(): boolean {
   return project !== undefined && lampsIn(project) === lampsIn(projectPayload())
 }
 
-/** An update that got no answer counts, too: a save finds out what became of it. */
+/** Whether the service may lack something of the page. A save finds out what became of an unanswered update. */
 const isBehind = () => isDirty() || !areLampsStored() || isUpdateUnanswered()
 
 /** An edit now would be on the pictures, but not in the version. */
@@ -105,12 +105,12 @@ function holdEditor(): () => void {
   }
 }
 
-/** Again for each picture: a notice fades, and the editor is locked for as long as the network takes. */
+/** Said again for each picture: a notice fades, and the editor is locked for as long as the network takes. */
 const sayWhatHappens = () => operations.say('project-status', TEXT.taking)
 
 /**
- * What a lost answer has left open, down to the last picture: the next try goes on with the same version, or
- * the client would have two links.
+ * Stays open until the last picture is stored: after a lost answer the next try goes on with the same version, or the
+ * client would have two links.
  */
 const releaseKey = createRepeatKey<SourceResult<ReleaseAnswer>>({
   isDone: (answer) =>
@@ -125,7 +125,7 @@ async function publish(projectId: string, mode: Mode, picture?: string): Promise
   let version = ''
   const answer = await onVersion((expectedRevision) => {
     if (isDirty()) throw new Error(TEXT.saveEdits)
-    // A colleague has chosen another one, which nobody here has seen.
+    // A colleague has chosen another picture, which nobody here has seen.
     if (mode === 'measured-ai' && chosenPicture()?.id !== picture) throw new Error(TEXT.otherRoom)
     version = `${versionName(projectId, expectedRevision)} ${mode}`
     const body = { expectedRevision, mode }
@@ -171,7 +171,7 @@ function releaseIn({ ok, status, data }: SourceResult<ReleaseAnswer>, sentence: 
 /** What this page has published last, and of which project. */
 let published: { projectId: string; release: Release } | null = null
 
-/** Nobody may take them for links of another project that was opened since. */
+/** Hides the links once another project is open: nobody may take them for its own. */
 export function showPublishedLinks() {
   const release = published?.projectId === state.stored.id ? published?.release : undefined
   const query = new URLSearchParams({ release: release?.publicToken ?? '' })
@@ -179,7 +179,7 @@ export function showPublishedLinks() {
   showLink('release-link', release ? `/presentation.html?${query}` : null)
   showLink('d2-release-link', release ? `/pathtrace.html?${query}` : null)
   showLink('viewer-passes-link', room && `${room}&passes=1`)
-  // In a frame it leads to the newest version of all, whoever published it.
+  // In a frame `client-choices.ts` sets this link: it leads to the newest version of all, whoever published it.
   if (state.page.bridge) return
   showLink('viewer-release-link', room)
   byId('viewer-release-link').dataset.sourceRevision = String(release?.sourceRevision ?? '')

@@ -23,11 +23,11 @@ const WIDTH = 680
 const HEIGHT = 430
 const PADDING = 52
 const SPOT_RADIUS = 5
-/** Nearer to the last one, the number of a corner would cover it. */
+/** A corner's number that would come nearer to the last one is left out, since it would cover it. */
 const BETWEEN_NUMBERS = 20
-/** From its corner. */
+/** From a corner to its number. */
 const ASIDE = 8
-/** Of the style below. */
+/** The size of a digit in the style below. */
 const DIGIT = { width: 11, height: 14 }
 
 const TEXT = {
@@ -63,7 +63,7 @@ export function reportPlanSvg(design: Readonly<ProjectDesign>, room: ProjectRoom
     return `<line class="${name}" x1="${x1}" y1="${y1}" x2="${x2}" y2="${y2}"/>`
   }
   const niche = curtainNiche ? nicheSides(room, curtainNiche) : []
-  // A cupboard may stand round a pipe, and its hole is cut by this plan.
+  // Holes are drawn over furniture: a cupboard may stand round a pipe, and its hole is cut by this plan.
   const cutouts = (room.roomSpec?.cutouts ?? []).map(({ polygon }) => polygon)
   const shapes = [
     path('contour', contour),
@@ -87,7 +87,7 @@ export function reportPlanSvg(design: Readonly<ProjectDesign>, room: ProjectRoom
   return `<svg class="plan-drawing" viewBox="0 0 ${WIDTH} ${HEIGHT}" role="img" aria-label="${TEXT.plan}"><style>${LOOK}</style>${shapes.join('')}</svg>`
 }
 
-/** Seen as in the estimate and in the editor: an installer cuts holes by this plan. */
+/** Turned as in the estimate and in the editor: an installer cuts holes by this plan. */
 function placing(contour: readonly PlanPoint[]) {
   const { minX, maxX, minZ, maxZ } = contourBounds(contour)
   const scale = Math.min(
@@ -109,7 +109,7 @@ function openingLines({ roomSpec, contour, openings }: ProjectRoom): Line[] {
   })
 }
 
-/** Nothing on a wall that has gone. */
+/** An opening in a wall that has gone is not drawn. */
 function drawnOpening(
   contour: readonly PlanPoint[],
   { wallIndex, offset, width }: ProjectOpening,
@@ -121,7 +121,7 @@ function drawnOpening(
 const toPoint = ([x, z]: Place) => ({ x: Number(x), z: Number(z) })
 
 /**
- * To the right of its corner; to the left where a hole would vanish under the number. One that would cover another
+ * A number stands to the right of its corner, or to the left where it would cover a hole. One that would cover another
  * number is left out.
  */
 function cornerNumbers(corners: readonly Place[], holes: readonly Box[]): string[] {

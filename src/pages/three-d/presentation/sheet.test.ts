@@ -58,7 +58,7 @@ const rows: [
     'Точечные светильники',
     '4 из 6 шт. (нужна корректировка) (Спот)',
   ],
-  // It hangs alone, whatever number of spots was chosen before it.
+  // A chandelier hangs alone, whatever number of spots was chosen before it.
   [
     { spots: 6, fixturePositions: places(1) },
     { name: 'Люстра', category: 'chandelier' },
@@ -144,7 +144,7 @@ test('a measured bay has the figures, doors, windows, walls and columns of its e
   const design: ProjectDesign = {
     ...newProjectDesign(),
     ...linkedProjectGeometry(roomSpec),
-    curtainNiche: { wallIndex: 3, depth: 0.15, drop: 0.1 }, // Some piece of the arc.
+    curtainNiche: { wallIndex: 3, depth: 0.15, drop: 0.1 }, // One of the short sides that make up the arc.
     fixturePositions: [{ x: 2, z: 2 }],
   }
   const room = { ...design, roomSpec }

@@ -52,7 +52,7 @@ const TEXT = {
   draftDamaged: 'Черновик 3D не удалось прочитать. Серверный проект открыт.',
 }
 
-/** Whoever presses for the list hears how long it is. Throws a sentence. */
+/** Tells whoever presses for the list how long it is. Throws a sentence for the employee. */
 export async function loadProjects(): Promise<void> {
   if (searching !== null) {
     await searching.catch(() => {}) // Whoever began it tells of its failure.
@@ -61,7 +61,7 @@ export async function loadProjects(): Promise<void> {
   if (state.page.pendingProjectId) return openPendingProject()
   operations.say('project-status', '')
   await loadList()
-  // A refusal, or where the edits of a project lie that was opened meanwhile, matters more.
+  // A refusal, or the sentence that tells where a project's edits lie, matters more than the length of the list.
   if (!isSilent('project-status')) return
   const count = state.screen.projects.length
   const some = belongsToEstimate() ? TEXT.ofEstimate : TEXT.ofModule
@@ -71,10 +71,10 @@ export async function loadProjects(): Promise<void> {
 
 // ---- The project of the address ----
 
-/** One at a time: the second would find the wish fulfilled, and call its project missing. */
+/** Only one search at a time: a second would find no project wanted any more, and call it missing. */
 let searching: Promise<void> | null = null
 
-/** When the page has started: until somebody is known to be signed in, or not, the project may still come. */
+/** Covers the scene until it is known whether somebody is signed in: the project may still come. */
 export async function openFirstProject(session: Promise<void>): Promise<void> {
   if (!state.page.pendingProjectId) return
   coverScene(true)
@@ -85,14 +85,14 @@ export async function openFirstProject(session: Promise<void>): Promise<void> {
     operations.say('project-status', SIGN_IN_MESSAGE, 'refused')
 }
 
-/** The room below is nobody's. What stands beside it can be used: what is begun there stays, but in an estimate. */
+/** Covers the room that nobody has asked for. What is begun in the panels beside it stays, but not in an estimate. */
 function coverScene(isCovered: boolean) {
   byId('scene-cover').textContent = isCovered ? TEXT.opening : ''
 }
 
 /**
- * Called whenever the scene, a sign-in or the network may have been the last thing that was missing. Only the
- * network comes back unasked.
+ * Called whenever the scene, a sign-in or the network may have been the last thing that was missing. `isAsked` is false
+ * for a try that nobody has caused: the network is back, or some time has passed.
  */
 export async function openRequestedProject({ isAsked = true } = {}): Promise<void> {
   const { pendingProjectId, isSceneReady } = state.page
@@ -102,7 +102,7 @@ export async function openRequestedProject({ isAsked = true } = {}): Promise<voi
   try {
     await openPendingProject(isAsked)
   } catch (error) {
-    // Each further try would say it again; once the project has come, there is none.
+    // From an estimate the search goes on by itself, and must not repeat its failure with each try.
     if (isAsked || !belongsToEstimate() || !state.page.pendingProjectId)
       operations.say('project-status', sentenceOf(error, TEXT.linkFailed), 'refused')
   }
@@ -110,7 +110,7 @@ export async function openRequestedProject({ isAsked = true } = {}): Promise<voi
 
 let nextTry: ReturnType<typeof setTimeout> | undefined
 
-/** Not every line that comes back is noticed by the browser, and without its room this page is of no use. */
+/** The browser doesn't notice each connection that comes back, and without its room this page is of no use. */
 function searchAgainLater() {
   clearTimeout(nextTry)
   nextTry = setTimeout(() => void openRequestedProject({ isAsked: false }), ASK_AGAIN_MS)
@@ -123,7 +123,7 @@ function openPendingProject(isAsked = true): Promise<void> {
   return searching
 }
 
-/** The list is searched once; one that did not come leaves the wish for the next try. */
+/** Asks for the list once; when it doesn't come, the project stays wanted for the next try. */
 async function findPendingProject(isAsked: boolean) {
   const question = asked()
   // Somebody may have chosen another room in the list meanwhile, or begun one, and goes on with it.
@@ -152,7 +152,7 @@ async function findPendingProject(isAsked: boolean) {
 /** The next letter would be typed into the room that comes. */
 const leaveField = () => (document.activeElement as HTMLElement | null)?.blur?.()
 
-/** It is asked for once more. */
+/** The project came without some of its lists, so it is asked for once more. */
 function isTorn(id: string | null): boolean {
   const project = listed(id)
   return project !== undefined && !isWhole(project)
@@ -174,8 +174,8 @@ async function whileOpening<Answer>(wait: () => Promise<Answer>): Promise<Answer
 /** The list may be hours old. Throws a sentence when the record can't be used; the open project then stays. */
 export async function openListed(id: string): Promise<void> {
   const draft = readDraft(id)
-  // Left after a save without an answer, and in no draft: whatever is changed here without these edits would take
-  // them away again.
+  // A save got no answer, and no draft has its edits. The service may have them: whatever is changed here without them
+  // would take them away again.
   const mayLackEdits = draft === undefined && sentDesigns().some((question) => question.id === id)
   // Whether a draft still fits is asked of the newest version.
   const isNewest =
@@ -184,7 +184,7 @@ export async function openListed(id: string): Promise<void> {
   if (!project) throw new Error(TEXT.gone)
   const isOlder = mayLackEdits || (draft?.revision ?? 0) > project.revision
   if (!isNewest && isOlder) throw new Error(TEXT.notLoaded)
-  keepDraft() // Of what was edited in the last project meanwhile.
+  keepDraft() // Keeps what was edited in the last project meanwhile.
   enter(project)
   if (draft === undefined) await takeNewerVersion({ isJustOpened: true })
   await takeNewPhotos()

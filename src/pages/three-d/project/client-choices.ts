@@ -20,9 +20,9 @@ const TEXT = {
 }
 
 /**
- * Whoever has sent the link comes back from the messenger as soon as the client writes there; and whoever
- * was away may find that a colleague has gone on with the project. The two sheets tell of the estimate, too,
- * where the room may have been measured anew meanwhile.
+ * Asks for news whenever somebody comes back to the page: the client may have chosen something, or a colleague gone on
+ * with the project. The dialogs for presenting and saving ask, too, since the room may have been measured anew in the
+ * estimate.
  */
 export function followOthers() {
   document.addEventListener('visibilitychange', () => {
@@ -49,7 +49,7 @@ export function showClientChoices() {
   )
 }
 
-/** For who works by a printed sheet, which may show another ceiling: the client may have chosen in a copy, too. */
+/** The client's newest choice for this room, also in a copy of the project: a printed sheet may show another one. */
 export function choiceForRoom(): { choice?: ClientSelection; sentence: string } {
   const { id, source, clientSelections } = state.stored
   const others = state.screen.projects.filter(
@@ -83,7 +83,7 @@ function describeSelection(
   return [el('p', {}, text, ...(isShownByLink ? [link] : [])), ...warnings]
 }
 
-/** Alone the links are those of the version that was released on this very page. */
+/** Only in a frame: alone in its tab the page links to the version that it has published itself. */
 function showReleaseLink() {
   if (!state.page.bridge) return
   const [release] = state.stored.clientReleases

@@ -19,9 +19,9 @@ const OLD_VERSION = ':revision:'
 export interface ProjectDraft {
   /** The edits were made to this version. */
   revision: number | null
-  /** What the edits were made to, whatever photos and pictures have done to its version since. */
+  /** Names the design that the edits were made to: photos and pictures raise its version without changing it. */
   base?: unknown
-  /** Saves whose answers may have been lost: the service then has those edits, and the later ones not. */
+  /** Names designs whose saves got no answer: the service may have those edits, but not the later ones. */
   sent?: unknown
   project: unknown
 }
@@ -52,7 +52,7 @@ export function keepDraft(): boolean {
   // Whoever comes back to a project finds the draft of an earlier visit there.
   if (own.question && !isSameVisit(own.question)) own = nothingWritten
   if (!isWorkUnsaved()) {
-    dropDraft(id) // What was tried is taken back.
+    dropDraft(id) // The edits were taken back, or are stored.
     return true
   }
   if (!key) return false
@@ -67,7 +67,7 @@ export function keepDraft(): boolean {
   if (read(key) !== own.text) setAside(id)
   try {
     writeSafely(key, text, id)
-    if (text !== own.text) dropDraft(id) // Where another tab has set it aside.
+    if (text !== own.text) dropDraft(id) // The last draft may also lie where another tab has set it aside.
     own = { text, of, question: asked() }
     return true
   } catch {
@@ -75,7 +75,7 @@ export function keepDraft(): boolean {
   }
 }
 
-/** The next draft, or save, leaves these edits alone. */
+/** Moves the draft to a key of its own, where the next draft, or save, leaves it alone. */
 export function setAside(projectId: string) {
   const key = keyOf(projectId)
   const draft = readDraft(projectId)
@@ -139,12 +139,12 @@ export function readDraft(projectId: string): ProjectDraft | null | undefined {
   return text === null ? undefined : parse(text)
 }
 
-/** The edits of an earlier visit are on the page now, or the service has them. */
+/** Makes the draft of an earlier visit this page's own: its edits are on the page now, or the service has them. */
 export function takeDraftOver(projectId: string) {
   own = { text: read(keyOf(projectId)) ?? '', of: [], question: asked() }
 }
 
-/** The service has what this page wrote. Another tab's edits stay. */
+/** Removes what this page wrote, since the service has it. Another tab's edits stay. */
 export function dropDraft(projectId: string) {
   const { text } = own
   own = nothingWritten
@@ -153,7 +153,7 @@ export function dropDraft(projectId: string) {
   for (const place of [key, ...oldCopies(key)]) if (read(place) === text) remove(place)
 }
 
-/** The newest edits beside which the project has gone on. */
+/** The newest edits that were set aside because the project went on without them. */
 export function draftAside(projectId: string) {
   const key = keyOf(projectId)
   const place = key && oldCopies(key).findLast((copy) => read(copy) !== own.text)

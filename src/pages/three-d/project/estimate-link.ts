@@ -62,7 +62,7 @@ export function showEstimateLink() {
     show(id, linked)
   if (!linked) return
   const status = state.stored.sourceState?.status ?? 'ok'
-  // It would go on asking for an update that nobody needs any more.
+  // The lasting sentence asks for an update, which nobody needs any more.
   if (status === 'ok' && byId('project-status').dataset.kind === 'lasting')
     operations.say('project-status', '')
   byId('project-source').classList.toggle('is-warning', status !== 'ok')
@@ -115,7 +115,7 @@ interface Removed {
   curtainNiche?: boolean
 }
 
-/** Throws a sentence; the project is then as it was. */
+/** Throws a sentence for the employee; the project is then as it was. */
 export async function syncFromEstimate(): Promise<void> {
   if (!state.stored.id || !isLinked() || isLocked('update')) return
   if (isDirty()) return operations.say('project-status', TEXT.saveFirst, 'refused')
@@ -125,8 +125,8 @@ export async function syncFromEstimate(): Promise<void> {
 }
 
 /**
- * An update without an answer has made the version that a save was refused for: what was edited since lies on top
- * of it. Answers what there is to say.
+ * For a save that was refused because an update without an answer has made a newer version: takes that version, and
+ * lays what was edited since on top of it. Answers what there is to say.
  */
 export async function finishUpdate(): Promise<string> {
   const { savedDesign: before } = state
@@ -134,7 +134,7 @@ export async function finishUpdate(): Promise<string> {
   const removed = await update().catch((refusal: Error) => {
     if (isUpdateUnanswered()) throw new Error(`${refusal.message}${wayToKeepEdits()}`)
   })
-  // It was refused once and for all: somebody else has made that version.
+  // The update was refused once and for all: somebody else has made that version.
   if (!removed || !before) return ''
   const design = layOver(designInRoom(), before, edited)
   edit(design)
@@ -176,8 +176,8 @@ async function update(): Promise<Removed> {
 }
 
 /**
- * Refused for a newer version that is level with the estimate: a service that has forgotten the key of a lost update
- * tells so of our own. Where nothing is edited, nobody needs to know whose it is.
+ * The newest version, where an update was refused for one that is level with the estimate. A service that has forgotten
+ * the key of a lost update refuses so for our own version; where nothing is edited, it doesn't matter whose it is.
  */
 function updatedAlready(answer: SourceResult): ThreeDProject | undefined {
   const newest = listed()

@@ -9,13 +9,16 @@ const UNSAVED = 'Есть несохранённые изменения.'
 
 let greeting = ''
 
-/** Answers the sentence, for the line to begin with. */
+/** Answers the sentence with which the status line is to begin, and remembers it for `tellUnsaved`. */
 export function untilChanged(text: string): string {
   greeting = text
   return text
 }
 
-/** To somebody who is about to save. Whatever else the line says stays, and so does how it is shown. */
+/**
+ * For somebody who is about to save: where something is unsaved, the line says so in place of the greeting. Whatever
+ * else it says stays, and so does how it is shown.
+ */
 export function tellUnsaved() {
   const isUnsaved = isWorkUnsaved() || operations.isTypedInForm()
   const [last, next] = isUnsaved ? [greeting, UNSAVED] : [UNSAVED, greeting]

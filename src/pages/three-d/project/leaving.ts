@@ -8,9 +8,9 @@ import { endOfSave } from './saving.ts'
 
 const TEXT = { saving: 'Сохраняем проект…' }
 
-/** The question is asked only where something is unsaved; with a draft it waits there for whoever comes back. */
+/** Asks the question only where something is unsaved. What has a draft waits there for whoever comes back. */
 export async function mayLeave(question: string): Promise<boolean> {
-  // Refused after its project has gone, a save would take the edits with it.
+  // A save that is refused only after its project has gone would take the edits with it.
   if (!(await isSaveOver())) return false
   if ((isWorkUnsaved() || operations.isTypedInForm()) && !confirm(question)) return false
   operations.applyForms()
@@ -18,7 +18,7 @@ export async function mayLeave(question: string): Promise<boolean> {
   return true
 }
 
-/** False: it has failed, and whoever leaves reads why before anything else. */
+/** False: the save has failed, and whoever leaves reads why before anything else. */
 async function isSaveOver(): Promise<boolean> {
   let ending = endOfSave()
   if (!ending) return true

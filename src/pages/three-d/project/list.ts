@@ -23,10 +23,10 @@ export const SIGN_IN_MESSAGE = 'Войдите, чтобы открыть про
 
 export const belongsToEstimate = () => Boolean(state.page.bridge?.source.estimateId)
 
-/** From an estimate no room can be saved but its measured ones: whatever is begun in this one is lost in any case. */
+/** From an estimate only its measured rooms can be saved: what is begun in a new project is lost in any case. */
 export const canNeverBeSaved = () => belongsToEstimate() && state.stored.id === null
 
-/** Throws a sentence. It says nothing else: often nobody has pressed for it. */
+/** Throws a sentence for the employee, but shows none: often nobody has pressed for the list. */
 export async function loadList(): Promise<void> {
   if (!isAuthenticated()) throw new Error(SIGN_IN_MESSAGE)
   const question = asked()
@@ -41,10 +41,10 @@ export async function loadList(): Promise<void> {
   takeList(question, projects.filter(isOwn))
 }
 
-/** As it is called once it is open. */
+/** The project's name as the page shows it once it is open. */
 export const nameOf = ({ name }: Pick<ThreeDProject, 'name'>) => name || newProjectDesign().name
 
-/** Where an old list is no reason to call anything a failure. Answers whether a new one has come. */
+/** For work that can go on with the old list. Answers whether a new one has come. */
 export const reloadListQuietly = (): Promise<boolean> =>
   loadList().then(
     () => true,
@@ -77,7 +77,7 @@ export function sourceMessage(): string {
   return status === 'ok' ? '' : message
 }
 
-/** Nobody may go on designing the room of an old measurement unawares: the menu hides what says so. */
+/** Adds that the room was measured anew: nobody may design the old one unawares, and the menu hides what says so. */
 export function sayWithSource(text: string) {
   const way = wayToUpdate()
   const sentences = [text, sourceMessage()].filter(Boolean).join(' ')

@@ -17,13 +17,13 @@ export function nextMoment(): number {
 /** By project: when somebody asked for the answer that told of it first, and when the last one came. */
 const heard = new Map<string, { askedAt: number; at: number }>()
 
-/** The open project, or another one. */
+/** What the list has of the open project, or of another one. */
 export const listed = (wanted = state.stored.id) =>
   state.screen.projects.find(({ id }) => id === wanted)
 
 export const wasHeardSince = (id: string, moment: number) => (heard.get(id)?.at ?? 0) > moment
 
-/** It was on the service before somebody asked for another one. */
+/** Whether the service had this project before somebody asked for another one, at that moment. */
 export const wasThereBefore = (id: string, moment: number) =>
   (heard.get(id)?.askedAt ?? moment) < moment
 
@@ -31,7 +31,7 @@ function note(id: string, askedAt: number) {
   heard.set(id, { askedAt: heard.get(id)?.askedAt ?? askedAt, at: nextMoment() })
 }
 
-/** The answer to a change tells of its project all that the list would, which grows with the company. */
+/** Spares asking for the whole list, which grows with the company: a change's answer tells all of its project. */
 export function noteProject(project: Answered, askedAt: number) {
   const known = listed(project.id)
   note(project.id, askedAt)

@@ -25,7 +25,7 @@ export function openProject(project: ThreeDProject, question?: Question) {
   showOpened(project)
 }
 
-/** The state has taken the project already. */
+/** Shows the project that the state has taken already. */
 export function showOpened(project: ThreeDProject) {
   const { bridge } = state.page
   bridge?.ui?.setCapture(readWalk(project.id))
@@ -37,7 +37,7 @@ export function showOpened(project: ThreeDProject) {
     operations.say('project-status', TEXT.fixtureGone, 'refused')
 }
 
-/** Unless opening it has just said that its fixture is gone. */
+/** Says nothing where `showOpened` has just said that the project's fixture is gone. */
 export function sayOpened({ fixtureId }: ThreeDProject, text: string) {
   if (!fixtureId || state.design.fixtureId) sayWithSource(text)
 }
@@ -50,7 +50,7 @@ export function startNewProject() {
   leaveLastProject()
 }
 
-/** They tell of the last project. */
+/** The status lines still tell of the last project. */
 export function forgetMessages() {
   const lines = [
     'project-status',

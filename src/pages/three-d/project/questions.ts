@@ -42,7 +42,7 @@ export const isSameVisit = (question: Question) => question.visit === visit
 export const isOpen = (question: Question) =>
   isSameVisit(question) || (question.id !== null && question.id === state.stored.id)
 
-/** Nothing has taken its place on the page, and nobody has changed it. */
+/** The design that was asked about is on the page, and nobody has changed it. */
 export const isShown = (question: Question) =>
   isSameVisit(question) && signatureOf(state.design) === signatureOf(question.design)
 
@@ -61,15 +61,15 @@ export function askToSave(design: Readonly<ProjectDesign>): Question {
   return question
 }
 
-/** The service has answered that it did not take it. */
+/** The service has told what became of this design. */
 export function forgetSent(question: Question) {
   sent = sent.filter((one) => one !== question)
 }
 
-/** The same value until something is sent or answered. */
+/** The very same list until something is sent or answered, so that a draft can tell whether it has changed. */
 export const sentDesigns = () => sent
 
-/** The service would refuse what was made to an earlier version. */
+/** Saves that were made to an earlier version can't be stored any more: the service would refuse them. */
 export function forgetOlderSaves() {
   const { id, revision } = state.stored
   sent = sent.filter(

@@ -95,7 +95,7 @@ test('lamps make way for a line of light that is drawn over them, and for no oth
   expect(state.design.fixturePositions).toEqual(fixturePositions)
 })
 
-/** In a room of 2.5 m, in which the usual one ends 10 cm under the ceiling. */
+/** The room is 2.5 m high: the usual wardrobe ends 10 cm under its ceiling. */
 describe('a wardrobe under the lamps', () => {
   const newId = () => crypto.randomUUID()
   const thing = (type: string, place = {}) => normaliseClientObstacle({ type, ...place }, newId)

@@ -81,7 +81,7 @@ const versions = new Map<Part, number>()
 /** Notes the answer in the project list. Answers whether something newer may have been heard of this project. */
 function hear({ askedAt }: Question, project: Answered): boolean {
   const { revision = Number.POSITIVE_INFINITY } = project
-  // A change that is asked for again gets the answer of the first time.
+  // A repeated request gets the answer of the first time, which may be older than what is known.
   const isOlder = (listed(project.id)?.revision ?? 0) > revision
   const isCrossed = isOlder || wasHeardSince(project.id, askedAt)
   noteProject(project, askedAt)
@@ -107,14 +107,14 @@ export function takeList(question: Question, answered: readonly ThreeDProject[])
   noteList(projects, question.askedAt)
   const project = projects.find(({ id }) => id === state.stored.id) ?? listed()
   if (project) return takeNews(project, isCrossed)
-  // Without a record the client has nothing.
+  // The service doesn't have this project, so its client has neither got nor chosen anything.
   state.stored = { ...state.stored, clientSelections: [], clientReleases: [] }
   operations.refresh()
 }
 
 /**
- * The answer to a save. What was edited since it was sent stays, unsaved, on top of it. Answers whether nothing
- * was: the service's design is then the one on the page.
+ * The answer to a save. What was edited since it was sent stays, unsaved, on top of it. Answers whether nothing was
+ * edited since: the service's design is then the one on the page.
  */
 export function takeSaved(question: Question, project: ThreeDProject): boolean {
   const isCrossed = hear(question, project)
@@ -146,13 +146,13 @@ export function takeProject(project: ThreeDProject, question?: Question) {
   if (id !== project.id) beginVisit()
   takeStored(project, isCrossed)
   state.design = design
-  // A strip that was saved may still turn out to have been a trial.
+  // A strip that was saved may still turn out to have been a trial: another lamp then takes its light away again.
   const isSameLamp = state.design.fixtureId === state.savedDesign?.fixtureId
   if (id !== project.id || !isSameLamp) forgetStrip()
   state.savedDesign = state.design
 }
 
-/** Before anything of the project is taken: whatever can't be used in it shows here. */
+/** Read before anything of the project is taken: an unusable record shows here. */
 function designIn(project: ThreeDProject): Checked<ProjectDesign> {
   const { value, error } = readDesign(project)
   return value ? { value: settled(value, { roomSpec: readStored(project).roomSpec }) } : { error }

@@ -11,9 +11,9 @@ import { linkedProjectGeometry } from '../../../core/three-d-room/index.ts'
 import { layOver } from './remeasured.ts'
 
 const INSIDE = 0
-/** Within the former room, and behind a wall of the new one. */
+/** Inside the former room, but behind a wall of the new one. */
 const OUTSIDE = 2
-/** The new wall runs through it. */
+/** Where a wall of the new room runs. */
 const IN_WALL = 1.5
 
 const design = (width: number, things: Record<string, number>, z = 0) => ({
@@ -50,7 +50,7 @@ test('what was edited while a room got smaller stands as near as it can, and not
   const kept = { rescued: INSIDE, moved: 1, untouched: INSIDE }
   const placesOf = (things: readonly { id: string; x: number }[]) =>
     Object.fromEntries(things.map(({ id, x }) => [id, x]))
-  // By 10 cm one makes way for the other, which would have to go round it.
+  // One item makes way for the other by 10 cm: else the other would have to go round it.
   expect(placesOf(obstacles)).toEqual({ ...kept, moved: 0.9, pushed: 1.3 })
   expect(placesOf(lightLines)).toEqual({ ...kept, pushed: 1.35 })
   expect({ name, height, contour }).toEqual({
@@ -60,7 +60,7 @@ test('what was edited while a room got smaller stands as near as it can, and not
   })
 })
 
-/** Corners are named by letters. */
+/** `names` has a letter for each corner. */
 function measured(plan: string, names: string) {
   const corners = vertices(plan, {}, names)
   const roomSpec = built({ measurement: { mode: 'contour', vertices: corners } })

@@ -1,5 +1,5 @@
-// Edits that were made while the room was measured anew: they go by the same rule as all that the service has found
-// in the project.
+// Lays edits over a room that was measured anew meanwhile. They go along with it by the same rule as all that the
+// service has of the project.
 
 import {
   carriedOver,
@@ -12,7 +12,7 @@ import { isSame } from './settled.ts'
 
 type Design = Readonly<ProjectDesign>
 
-/** The room's own, and the lamps, which follow it. */
+/** Members that come from the measurement, and the lamps, which follow it. */
 const MEASURED: readonly (keyof ProjectDesign)[] = [
   'contour',
   'height',
@@ -50,11 +50,11 @@ export function layOver(
 }
 
 interface Versions<Thing> {
-  /** All that the service knew has gone along with the room already. */
+  /** As the service has them now: it has already moved them along with the room. */
   updated: readonly Thing[]
   before: readonly Thing[]
   edited: readonly Thing[]
-  /** The edited ones where they belong now. */
+  /** The edited ones, moved along with the room. */
   moved: readonly Thing[]
 }
 

@@ -26,7 +26,7 @@ export function assertCaptureRoom() {
 }
 
 /**
- * What was photographed since the project was made. Nobody has asked for it: a refusal is no news, and
+ * Brings photos that were taken since the project was made. Nobody has asked for them: a refusal is no news, and
  * unsaved edits are left in peace.
  */
 export async function takeNewPhotos(): Promise<void> {
@@ -35,7 +35,7 @@ export async function takeNewPhotos(): Promise<void> {
   await askForPhotos(id).catch(() => {})
 }
 
-/** Brings the estimate's photos into the project. Throws a sentence; unsaved edits stay in any case. */
+/** Brings the estimate's photos into the project. Throws a sentence for the employee; unsaved edits stay. */
 export async function importWalkPhotos(): Promise<void> {
   const { id } = state.stored
   if (!id || !isLinked()) return

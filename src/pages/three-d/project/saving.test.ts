@@ -259,7 +259,7 @@ test('edits beside which a colleague has gone on become a variant, and their dra
   await failed
   expect(storedKeys(page.stored)).toHaveLength(1)
   const saving = saveDraftAside()
-  await expect.poll(() => page.sent).toHaveLength(2) // The list does not show it.
+  await expect.poll(() => page.sent).toHaveLength(2) // The list was asked first, and has no such variant.
   expect([page.last().key, page.last().path]).toEqual([page.sent[0]?.key, page.sent[0]?.path])
   const { body } = page.last()
   expect(body).toMatchObject({
@@ -277,7 +277,7 @@ test('a variant whose answer was lost is made once, and gets what was edited sin
   await failed
   edit({ height: 3.1 })
   const again = saveProjectAs('Вариант')
-  await expect.poll(() => page.sent).toHaveLength(2) // The list does not show it.
+  await expect.poll(() => page.sent).toHaveLength(2) // The list was asked first, and has no such variant.
   expect([page.last().key, page.last().body]).toEqual([page.sent[0]?.key, page.sent[0]?.body])
   await page.last().answer(201, { project: project(OTHER, 1, { name: 'Вариант', height: 3 }) })
   expect(page.last()).toMatchObject({ method: 'PUT', body: { project: { height: 3.1 } } })

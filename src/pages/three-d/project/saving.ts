@@ -46,7 +46,7 @@ const TEXT = {
 
 let running: { question: Question; done: Promise<void> } | null = null
 
-/** Undefined: none is on its way. Else whether it has stored the edits; whoever began it tells why it has not. */
+/** Undefined: no save is on its way. Else whether it has stored the edits; whoever began it tells why it has not. */
 export const endOfSave = (): Promise<boolean> | undefined =>
   running?.done.then(
     () => true,
@@ -78,14 +78,14 @@ export async function saveProject(): Promise<void> {
   }
 }
 
-/** `atPress`: what was at hand then, for who has had to wait for an earlier save. */
+/** `atPress`: what was at hand when the button was pressed, if the save had to wait for an earlier one. */
 async function save(atPress?: string) {
   operations.say('project-status', '')
   const refusal = operations.applyForms()
   if (refusal) return operations.say('project-status', refusal, 'refused')
   if (canNeverBeSaved()) return operations.say('project-status', TEXT.openFirst, 'refused')
   if (!isAuthenticated()) return operations.say('project-status', TEXT.signIn, 'refused')
-  // Only a copy has the measured room and the photos that stand on the page.
+  // The project goes on from a stored one: only as a copy of that does it keep the measured room and the photos.
   if (state.stored.origin) return saveProjectAs(state.design.name, { shortestName: 0 })
   const question = asked()
   const news = await storeEdits(atPress)
@@ -133,7 +133,7 @@ function refusalTo(delivery: Delivery): string {
 function takeDelivered({ question, data }: Delivery, atPress: string) {
   const project = data.project as ThreeDProject
   const isWhole = takeSaved(question, project)
-  // What was edited after it is in the draft, which is offered when the project is opened again.
+  // What was edited after the save was sent is in the draft, which is offered when the project is opened again.
   if (!isOpen(question)) return
   dropDraft(project.id)
   const isAtWork = operations.isTypedInForm() || isMoving() || atHand() !== atPress
@@ -159,12 +159,12 @@ export async function saveProjectAs(name: unknown, { shortestName = 2 } = {}): P
   await saveVariant(id, design, () => dropDraft(id), tellOfEdits)
 }
 
-/** In the project that is open; each variant has a name of its own. */
+/** Whether the open project is stored with this design. The name doesn't count: each variant has its own. */
 const isStored = (design: ProjectDesign) =>
   state.savedDesign !== null &&
   signatureOf({ ...state.savedDesign, name: design.name }) === signatureOf(design)
 
-/** Edits that lie beside the project: laid over it, they would undo what others have done since. */
+/** Saves edits that were set aside as a variant: laid over the project, they would undo what others did since. */
 export async function saveDraftAside(): Promise<void> {
   const { id } = state.stored
   const draft = id && draftAside(id)
@@ -175,7 +175,7 @@ export async function saveDraftAside(): Promise<void> {
   await saveVariant(id, { ...design, name: `${name}${TEXT.draftSuffix}` }, draft.drop)
 }
 
-/** Opens it, too. `news` is asked for while the first project is still the open one. */
+/** Opens the variant, too. `news` is asked for while the first project is still the open one. */
 async function saveVariant(
   id: string,
   design: ProjectDesign,
@@ -191,9 +191,9 @@ async function saveVariant(
     openProject(project, delivery.question)
     forgetPhotoWork()
     dropEdits()
-    // Whatever comes now: pressed once more, it would make a variant of the variant.
+    // The dialog closes even if the rest fails: pressed once more, its button would make a variant of the variant.
     dialogPart<HTMLDialogElement>('editor-copy')?.close()
-    if (delivery.isEarlier) edit(design) // It was made of an earlier try.
+    if (delivery.isEarlier) edit(design) // The variant was made by an earlier try.
     if (isDirty()) await storeEdits()
     sayWithSource(untilChanged(`${TEXT.copied(state.design.name)}${told}`))
   } finally {
@@ -214,7 +214,7 @@ async function copyProject(id: string, design: ProjectDesign): Promise<Delivery>
   }
 }
 
-/** The copy's dialog is the menu's, which the page alone in a tab does not have. */
+/** The dialog for copies belongs to the menu, which the page does not have alone in its tab. */
 const dialogPart = <Part extends HTMLElement>(id: string) =>
   document.getElementById(id) as Part | null
 

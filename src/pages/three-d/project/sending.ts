@@ -24,7 +24,7 @@ interface Wanted {
 
 interface Sending extends Wanted {
   question: Question
-  /** As it was measured: a save leaves it alone, and so may its answer. */
+  /** The room as it was measured then: a save leaves it alone, and the answer may leave it out. */
   room: Pick<StoredParts, 'source' | 'roomSpec' | 'sourceState'>
   idempotencyKey: string
   tries: number
@@ -33,11 +33,11 @@ interface Sending extends Wanted {
 
 export type Delivery = SourceResult<{ project: ThreeDProject }> & {
   question: Question
-  /** What had got no answer before was delivered, and not what is wanted now. */
+  /** An earlier design, which had got no answer, was delivered, and not the one that is wanted now. */
   isEarlier: boolean
 }
 
-/** Nobody knows whether the service has carried them out. */
+/** Requests of which nobody knows whether the service has carried them out. */
 let unanswered: readonly Sending[] = []
 
 export async function deliver(wanted: Wanted): Promise<Delivery> {
@@ -74,14 +74,14 @@ const isRepeatOf =
   (sending: Sending) =>
     sending.idempotencyKey === idempotencyKey && goesAgain(sending)
 
-/** Whoever has opened the project anew has decided about these edits, or will be asked. */
+/** Only during the same visit: whoever opened the project anew has decided about these edits, or will be asked. */
 const goesAgain = ({ fate, method, question }: Sending) =>
   fate === 'unanswered' &&
   isSameVisit(question) &&
   (method === 'POST' || question.revision === state.stored.revision)
 
 function newSending(wanted: Wanted): Sending {
-  // Later it tells which projects were there before this one.
+  // Should the answer be lost, this list tells which projects were there before.
   if (wanted.method === 'POST' && state.screen.projects.length === 0) void reloadListQuietly()
   const isOfThisProject = wanted.method === 'PUT' || state.stored.id === null
   const question = isOfThisProject ? askToSave(wanted.design) : asked(wanted.design)
@@ -111,8 +111,8 @@ async function send(last: Sending, isEarlier: boolean): Promise<Delivery> {
 }
 
 /**
- * A browser repeats by itself what broke off, and a service that does not know it again refuses what it has just
- * stored: the list tells whose version is there.
+ * A browser repeats by itself a request that broke off. A service that does not know it again refuses it over what it
+ * has just stored: the list tells whose version is there.
  */
 async function unlessStored(
   answer: Awaited<ReturnType<typeof requestChange>>,

@@ -56,7 +56,7 @@ let ledBeforeStrip: boolean | null = null
 /** The strip that went out with its light; null: another lamp has been chosen since. */
 let stripOfLight: string | null = null
 
-/** Another project is open; a new one may have got its strip from the last. */
+/** For another project. `led`: whether the edge of a new one is lit without the strip that it may get from the last. */
 export function forgetStrip(led: boolean | null = null) {
   ledBeforeStrip = led
   stripOfLight = null
@@ -90,6 +90,6 @@ function lampWithLight({ fixtureId }: Readonly<ProjectDesign>, led: boolean): st
 export const isSame = (one: unknown, other: unknown) =>
   JSON.stringify(one) === JSON.stringify(other)
 
-/** Whatever shows a member draws it anew when it is another value. */
+/** Keeps the old value where nothing has changed: whatever shows a member draws it anew for another value. */
 const unlessSame = <Value>(before: Value, next: Value): Value =>
   isSame(before, next) ? before : next

@@ -8,7 +8,7 @@ import { settled } from './settled.ts'
 import { type Answered, readStored } from './stored-parts.ts'
 import { readDesign, withUnknown } from './unknown-settings.ts'
 
-/** Members in their fixed order, a drawn contour to the centimetre. */
+/** The design as a save sends it: members in their fixed order, a drawn contour to the centimetre. */
 export const bodyOf = (design: Readonly<ProjectDesign>): ProjectDesign =>
   withUnknown(
     {
@@ -43,8 +43,8 @@ export function signatureOf(design: Readonly<ProjectDesign>): string {
 }
 
 /**
- * What somebody has edited in it. Cameras and regions go together with their photo; and a service may name the windows
- * of a measured room anew in each answer, so that only their places in the list tell them apart.
+ * What somebody has edited in the design. Cameras and regions go together with their photo; and a service may name the
+ * windows of a measured room anew in each answer, so that only their places in the list tell them apart.
  */
 function editsIn(
   design: Readonly<ProjectDesign>,

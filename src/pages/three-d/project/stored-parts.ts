@@ -29,7 +29,7 @@ export type Part = keyof typeof PARTS
 
 export const partNames = Object.keys(PARTS) as Part[]
 
-/** Of the photos there is always a list; what else a whole project lacks is none. */
+/** Photos always come as a list, even an empty one. Any other part that a whole project lacks is empty. */
 export const isTold = (project: Answered, part: Part): boolean =>
   part === 'referencePhotos'
     ? Array.isArray(project.referencePhotos)
@@ -69,7 +69,7 @@ export function readStored(project: Answered): StoredParts {
 /** A service may list versions, too, whose publishing broke off: their links lead nowhere. */
 const isReady = ({ status = 'ready' }: ClientRelease) => status === 'ready'
 
-/** A service may keep the marks of pictures that were chosen before. */
+/** Only the latest choice counts: a service may keep the marks of pictures that were chosen before. */
 function withOneChoice(renders: readonly PhotoRender[]): PhotoRender[] {
   const moments = renders.map(({ approvedAt }) =>
     approvedAt ? new Date(approvedAt).getTime() || 0 : -1,

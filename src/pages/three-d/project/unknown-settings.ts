@@ -51,10 +51,10 @@ function settingsOf(project: unknown, design: Readonly<ProjectDesign>): Fields {
   }
 }
 
-/** What somebody has changed is known from then on. */
+/** A setting that somebody has changed here is no unknown one any more. */
 export function keepUnknown(before: Readonly<PageDesign>, after: PageDesign): PageDesign {
   const { unknown } = before
-  // A whole design, as a draft is, brings its own.
+  // A whole design, as a draft is, brings unknown settings of its own.
   if (!unknown || after.unknown !== unknown) return after
   const [last, next] = [settingsOf(before, before), settingsOf(after, after)]
   const values = only(unknown.values, (name) => last[name] === next[name])

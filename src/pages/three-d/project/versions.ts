@@ -40,7 +40,7 @@ export async function onVersion<Answer extends SourceResult>(
     const question = asked()
     const answer = await send(question.revision)
     if (!isServiceStatus(answer, 409)) return answer
-    // The service's reason is a colleague; nobody is called so before the list has told of one.
+    // The service's refusal blames a colleague. Its words are left out until the list has told of one.
     const unexplained = { ...answer, data: {} }
     if (!isOpen(question) || tries === MAX_TRIES) return unexplained
     if (hasGoneOn(question)) continue
@@ -59,7 +59,7 @@ const hasGoneOn = (question: Question) =>
 export async function change<Data extends { project?: ThreeDProject }>(
   send: () => Promise<SourceResult<Data>>,
   sentence: string | ((status: number) => string),
-  /** Of an act that asks more than once. */
+  /** Handed in by work that asks more than once. */
   question = asked(),
 ): Promise<Partial<Data> | null> {
   const answer = await send()
@@ -73,8 +73,8 @@ export async function change<Data extends { project?: ThreeDProject }>(
 }
 
 /**
- * Nobody should design on over an old version without knowing of it. Just opened, it is no news to anybody, and
- * neither a chosen piece nor a walk keeps the newer one back.
+ * Nobody should design on over an old version without knowing of it. `isJustOpened`: the newer version comes without a
+ * word, even to somebody who walks or has chosen a piece.
  */
 export async function takeNewerVersion({ isJustOpened = false } = {}): Promise<void> {
   const question = asked()
@@ -117,6 +117,6 @@ export const updateKey = createRepeatKey<SourceResult<{ project?: ThreeDProject 
 
 export const versionName = (id: string | null, revision: number | null) => `${id} ${revision}`
 
-/** Of the open version. */
+/** Whether an update of the open version got no answer. */
 export const isUpdateUnanswered = () =>
   updateKey.isOpen(versionName(state.stored.id, state.stored.revision))

@@ -1,6 +1,6 @@
 // Half a design looks like an emptied one, and the next save would empty it for everybody. So a list that an answer
-// lacks is the one that this very version is known to have. A newer version without a list that was known takes no
-// place, until all projects were asked for twice and the same list was missing: then it is empty.
+// lacks is taken from what is known of that very version. A newer version that lacks a known list is not taken, until
+// the same list was missing in two answers for all projects: then it is empty.
 
 import { newProjectDesign } from '../../../core/three-d-project/index.ts'
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
@@ -9,7 +9,7 @@ import { type Answered, toldParts } from './stored-parts.ts'
 
 const TEXT = { torn: 'Проект пришёл с сервера не целиком. Попробуйте ещё раз.' }
 
-/** A save sends the photos back, too. */
+/** Photos count, too: a save sends them back. */
 const LISTS = Object.entries({ ...newProjectDesign(), referencePhotos: [] })
   .filter(([, value]) => Array.isArray(value))
   .map(([name]) => name)
@@ -27,7 +27,7 @@ function lacksWindows(project: object): boolean {
   return listOf(openingCoverings).length > 0 && !Array.isArray(openings)
 }
 
-/** A service may leave out what is empty. */
+/** Only a list with entries counts as known: a service may leave out an empty one. */
 const isKnownIn = (known: object | undefined, name: string) =>
   listOf(fieldsOf(known)[name]).length > 0
 
@@ -40,7 +40,7 @@ export function received(project: Answered, known?: ThreeDProject): ThreeDProjec
   return known && isTorn ? { ...known, ...toldParts(project) } : (project as ThreeDProject)
 }
 
-/** Throws a sentence. */
+/** Throws a sentence for the employee. */
 export function refuseTorn(project: ThreeDProject, known?: ThreeDProject) {
   if (lacksWindows(project) || received(project, known) !== project) throw new Error(TEXT.torn)
 }
@@ -54,7 +54,7 @@ export function withEmptyLists(project: ThreeDProject, known?: ThreeDProject): T
   const missing = missingIn(project)
   const before = lacking.get(version) ?? []
   lacking.set(version, missing)
-  // Photos are told of by other answers, too.
+  // Known photos prove nothing: other answers replace them without the design and its version.
   const isStillThere = (name: string) =>
     name !== 'referencePhotos' && known?.revision === project.revision && isKnownIn(known, name)
   const isEmpty = (name: string) =>

@@ -52,7 +52,7 @@ export function wireCameraInput({ view, camera, picking, furniture, walk }: Opti
   on(window, 'pointercancel', release)
   view.listen(window, 'blur', letGo)
   view.listen(canvas, 'dblclick', (event) => {
-    // Its first click may have been on a button that lay there.
+    // The first of the two clicks may have been on a button that lay there.
     const isOurs = (beginningOf(event as MouseEvent) ?? canvas) === canvas
     if (!isByFinger && isOurs) turnTo(event as MouseEvent)
   })
@@ -122,11 +122,11 @@ export function wireCameraInput({ view, camera, picking, furniture, walk }: Opti
     const hit = picking.surfaceAt(event)
     if (!hit) return
     camera.turnAbout(hit.point)
-    furniture.cancel() // Its form would open once more, though somebody has shut the drawer by then.
+    furniture.cancel() // Or the tapped piece opens its form later, though somebody has shut the drawer.
     if (hit.itemId !== null) selectItem(hit.itemId)
   }
 
-  /** No pointer tells of its end in another window. */
+  /** No event tells that a pointer was released in another window. */
   function letGo() {
     contacts.clear()
     tap = null

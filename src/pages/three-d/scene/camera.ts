@@ -32,7 +32,7 @@ export function createSceneCamera(
   let roll = 0
 
   orbit.enableDamping = true
-  // Twice as soon at rest: each frame of the way costs a phone its battery.
+  // The camera comes to rest twice as soon as usual: each frame of the way costs a phone its battery.
   orbit.dampingFactor = 0.1
   orbit.minPolarAngle = STEEPEST_RAD
   orbit.maxPolarAngle = Math.PI - STEEPEST_RAD
@@ -63,7 +63,7 @@ export function createSceneCamera(
     followMove()
   }
 
-  /** The orbit knows no roll, so each of its turns is followed by this one. */
+  /** Adds the roll after each turn of the orbit, which knows none. */
   function aim() {
     const { position } = camera
     const forward = orbit.target.clone().sub(position)
@@ -116,10 +116,10 @@ export function createSceneCamera(
     turnAbout: (point: Point3) => settled(() => orbit.target.copy(point)),
     settle: () => settled(() => {}),
     distance: () => orbit.getDistance(),
-    /** By this share of its distance from what it turns about; the direction stays. */
+    /** Multiplies the camera's distance from the point that it turns about; the direction stays. */
     goBack: (share: number) =>
       settled(() => camera.position.sub(orbit.target).multiplyScalar(share).add(orbit.target)),
-    /** Nothing that is taken in the picture may move on below the hand. */
+    /** Ends the glide of the last gesture: what a hand takes in the picture may not move on below it. */
     halt() {
       halt(orbit)
       aim()

@@ -9,15 +9,15 @@ import { clearSight, middleInside } from './standing.ts'
 
 interface ClientPicture {
   room: ProjectRoom
-  /** Of lamps and lines of light; without any, light runs along the walls. */
+  /** Places of lamps and lines of light; without any, light runs along the walls. */
   lamps: readonly PlanPoint[]
   /** Width by height. */
   aspect: number
 }
 
-/** One may be the lamp right above the visitor; two show how they hang. */
+/** So many lamps in the picture are enough: one may be right above the visitor, two show how they hang. */
 const ENOUGH = 2
-/** Of the picture's half: the glow round a lamp belongs to it. */
+/** Lamps stay within this share of the way from the picture's middle to its edge, so that their glow is in it, too. */
 const INSIDE = 0.9
 
 /** From the floor of the room, at the height of the eyes. */
@@ -34,7 +34,7 @@ export function generalClientView(picture: ClientPicture, height: number): Photo
   const front = { x: middle.x, z: maxZ - fromWall }
   const usual = lookFrom(front, 0.56 * height)
   if (lensFor(usual, picture, ENOUGH) <= usual.fov) return usual
-  // Along the room, and not down at its floor.
+  // Looks along the room, and not down at its floor.
   const isWide = maxX - minX > maxZ - minZ
   return withLamps(
     lookFrom(isWide ? { x: maxX - fromWall, z: middle.z } : front, eye),
@@ -85,7 +85,7 @@ function lensFor(camera: PhotoCamera, { room, lamps, aspect }: ClientPicture, co
   return (Math.atan((tanOfHalf(camera.fov) * reach) / INSIDE) * 360) / Math.PI
 }
 
-/** As the orbit will. */
+/** Moves the camera as the orbit will: it never looks straight up. */
 export function tilted({ position, target, ...lens }: PhotoCamera): PhotoCamera {
   const [x, y, z] = position
   const aside = Math.hypot(x - target[0], z - target[2])

@@ -31,9 +31,9 @@ import type { CeilingSetting } from './pieces.ts'
 /** Another number of lights compiles every material anew, so the number grows in steps. */
 const LIGHT_STEP = 4
 const LIGHT_COLOR = '#ffefd0'
-/** Right under the ceiling a light burns a hole into the canvas. */
+/** `below`: metres under the ceiling. Any nearer, a light burns a hole into the canvas. */
 const LAMP_LIGHT = { intensity: 0.34, range: 7, below: 0.3 }
-/** One for a whole line: any nearer, and there seems to be a lamp in its middle. */
+/** A whole line of light has one light. Any nearer to the ceiling, it looks like a lamp in the line's middle. */
 const LINE_LIGHT = { intensity: 0.22, range: 5, below: 0.9 }
 const MODEL_BELOW_M = 0.025
 
@@ -150,7 +150,7 @@ export function hungModels(
   return group
 }
 
-/** Into the catalogue's width and height, without distortion. */
+/** Fits a model into the catalogue's width and height, without distortion. */
 export function modelScale(
   size: { x: number; y: number; z: number },
   fixture: Pick<CatalogFixture, 'widthMm' | 'heightMm' | 'category'>,

@@ -30,7 +30,7 @@ interface Drag {
   /** Where the pointer wants it, through a wall too. */
   pulledTo: ItemPlace
   hasMoved: boolean
-  /** Of what stood typed in its form. */
+  /** Why what stood typed in the item's form was refused; may be empty. */
   refusal: string
   unlock(): void
 }
@@ -96,7 +96,7 @@ export function createFurnitureDrag({ view, camera, furniture, picking }: Option
     view.invalidate()
   }
 
-  /** A place that was typed is where it starts from. */
+  /** The drag starts from the place that was typed into the item's form, if there is one. */
   function start(begun: Drag) {
     const { id, x, z } = begun.item
     begun.hasMoved = true
@@ -108,7 +108,7 @@ export function createFurnitureDrag({ view, camera, furniture, picking }: Option
   }
 
   function release(event: PointerEvent) {
-    handles.fitTo('mouse') // It may come next, and looks for them before it presses.
+    handles.fitTo('mouse') // A mouse may come next, and looks for them before it presses.
     // The device took the finger for a palm, or for its own gesture.
     if (event.type === 'pointercancel') return cancel()
     if (event.pointerId !== drag?.pointerId) return

@@ -26,11 +26,11 @@ import type { ShownFurniture } from './furniture.ts'
 const HELD_COLOR = '#172033'
 /** Where the controls catch their ring, in a measure of theirs that is this share of the picture's height. */
 const RING = { from: 0.4, to: 0.6, measure: 1.9 / 8 }
-/** Its nearer half is drawn; so much farther round a finger that aims at the end of the line still has it. */
+/** Only the ring's nearer half is drawn. A finger that aims at an end of the line catches it so much farther round. */
 const PAST_ITS_ENDS = Math.PI / 12
-/** So far outside the ring's line a finger still has it, however small the scene over an open drawer is. */
+/** How far outside the ring's line a finger still catches it, however small the scene over an open drawer is. */
 const RING_REACH_PX = 16
-/** As the controls draw them, in that measure. On the farther side of the piece they draw the head alone. */
+/** Arrows as the controls draw them, in the measure of the ring; on the farther side of the piece only their heads. */
 const ARROW = { head: 0.5, tip: 0.6, radius: 0.04 }
 
 /** Nothing is caught there. */
@@ -47,12 +47,12 @@ interface Held {
   /** As it stands now; the design still has it where it was. */
   item: ProjectItem
   pulledTo: ItemPlace | null
-  /** Of what stood typed. */
+  /** Why what stood typed in the item's form was refused; may be empty. */
   refusal: string
   unlock(): void
 }
 
-/** They win over a direct pull, but for a finger's on the item itself. */
+/** The handles win over a direct pull, unless a finger pulls the item itself. */
 export function createHandles(view: View, furniture: ShownFurniture, takeOver: () => void) {
   const controls = new TransformControls(view.camera, view.renderer.domElement)
   const shown = controls.getHelper()
@@ -76,7 +76,7 @@ export function createHandles(view: View, furniture: ShownFurniture, takeOver: (
     else release()
   })
 
-  /** Before the controls look what lies under the pointer. */
+  /** Call it before the controls look what lies under the pointer. */
   function fitTo(pointer: Pointer) {
     const reach = RING_REACH_PX / (RING.measure * view.renderer.domElement.clientHeight)
     ring.geometry = ringShape(pointer === 'finger' ? reach : 0)
@@ -99,7 +99,7 @@ export function createHandles(view: View, furniture: ShownFurniture, takeOver: (
       Object.assign(held, { item, from: item, refusal })
     }
     const { from, grabbed, item } = held
-    // Only this is the hand's: all else of the object already has what was typed.
+    // Only the place, or only the turn, is the hand's: all else is as it was typed.
     held.pulledTo =
       controls.mode === 'rotate'
         ? { x: item.x, z: item.z, rotationY: from.rotationY + (rotationY - grabbed.rotationY) }
@@ -115,7 +115,7 @@ export function createHandles(view: View, furniture: ShownFurniture, takeOver: (
     if (last?.pulledTo) dropItem(last.item, last.pulledTo, last.refusal)
   }
 
-  /** The controls know no such end: they would hold the item until the next touch, and drop it there. */
+  /** The controls know no cancelled touch: they would hold the item until the next one, and drop it there. */
   function cancel() {
     if (!held) return
     held.pulledTo = null
@@ -124,10 +124,10 @@ export function createHandles(view: View, furniture: ShownFurniture, takeOver: (
     if (item) furniture.move(item)
   }
 
-  /** Each of these asks for a frame by itself if it changes anything. */
+  /** Asks for no frame: the controls do so by themselves for whatever changes. */
   function show() {
     const { selectedItemId, transformMode } = state.screen
-    // Drawn over everything: a walker would see arrows in the wall that can't be pulled.
+    // A walker gets no handles: they are drawn over everything, and arrows in the wall could not be pulled.
     const group = state.work.mode === 'walk' ? undefined : furniture.groupOf(selectedItemId)
     const isMoving = transformMode === 'translate'
     controls.setMode(transformMode)
@@ -140,7 +140,7 @@ export function createHandles(view: View, furniture: ShownFurniture, takeOver: (
   }
 
   return {
-    /** Over one of the handles. A finger has no way of being there before it presses. */
+    /** Whether the pointer is over a handle. A finger has no way of being there before it presses. */
     isHovered: () => controls.enabled && controls.axis !== null,
     fitTo,
     enable(isEnabled: boolean) {
@@ -156,7 +156,7 @@ export function createHandles(view: View, furniture: ShownFurniture, takeOver: (
   }
 }
 
-/** Reaches only outwards: within the ring lies the piece, which is pulled itself. */
+/** `reach` widens the ring only outwards: within it lies the piece, which is pulled itself. */
 function ringShape(reach: number): TorusGeometry {
   const width = Math.max(RING.to, 0.5 + reach) - RING.from
   const arc = Math.PI + 2 * PAST_ITS_ENDS
@@ -192,7 +192,7 @@ function colorOf(element: Element): string {
   return `rgb(${red}, ${green}, ${blue})`
 }
 
-/** Not by the angles of the object: past a quarter turn they tell it in another way. */
+/** The turn is not taken from the object's angles: past a quarter turn they tell it in another way. */
 const placeOf = ({ position, quaternion }: Object3D) => ({
   x: position.x,
   z: position.z,

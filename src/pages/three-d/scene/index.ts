@@ -112,7 +112,7 @@ export function startScene(container: HTMLElement): EditorScene {
     const whole = showFitted('general')
     camera.setCamera(turned)
     if (distance > near) camera.goBack(whole.distance / usualBefore)
-    else whole.near = Math.max(whole.near, 1.001 * distance) // Turned by hand, it is never quite the same.
+    else whole.near = Math.max(whole.near, 1.001 * distance) // Measured again, it is never quite the same.
   }
 
   function showFitted(preset: CameraPreset): Fitted {

@@ -45,7 +45,7 @@ export async function drawCeilingOver(
 ): Promise<{ hasPlainLamps: boolean }> {
   const room: ProjectRoom = { ...design, roomSpec: state.stored.roomSpec }
   const fixture = fixtureById(design.fixtureId)
-  // Before there is anything to free: it may take seconds.
+  // The model is loaded before there is anything to free: it may take seconds.
   const model = await modelOf(fixture, design, models)
   const scene = new Scene()
   try {
@@ -124,7 +124,7 @@ async function modelOf(
   models: Models,
 ): Promise<Model | null | undefined> {
   if (!fixture?.assetUrl || fixturePositions.length === 0) return
-  if (lampKind(fixture.category).isStrip) return // The spots beside it are plain ones.
+  if (lampKind(fixture.category).isStrip) return // The spots beside a strip are plain ones.
   if (!hangsAtPoints(fixture)) return null
   return models.load(resourceUrl(fixture.assetUrl)).catch(() => null)
 }

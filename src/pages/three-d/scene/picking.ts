@@ -32,7 +32,7 @@ export function createPicking({ camera, renderer }: View, room: Object3D) {
       const [hit] = hitsAt(place)
       return hit && { point: hit.point, itemId: itemIdOf(hit.object) }
     },
-    /** Behind a wall that stands in the way, too. */
+    /** The nearest item, also behind a wall that stands in the way. */
     itemAt(place: Place) {
       for (const { object, point } of hitsAt(place)) {
         const id = itemIdOf(object)

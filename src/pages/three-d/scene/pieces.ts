@@ -178,7 +178,7 @@ export function buildCanvas(room: ProjectRoom, finish: Finish): Group {
   return group
 }
 
-/** What one sees through the canvas; over a photo, that is the photo. */
+/** What one sees through the holes in the canvas. Over a photo it is not built: there one sees the photo. */
 export function buildCutouts(room: ProjectRoom): Group {
   const group = new Group()
   group.userData.tag = 'canvas'
@@ -193,7 +193,7 @@ export function buildCutouts(room: ProjectRoom): Group {
 
 /** In what the new ceiling differs between the editor's room and a photo, which has no walls of ours. */
 export interface CeilingSetting {
-  /** From the measured line to the middle of what runs along the wall: inside it nobody would see that. */
+  /** From the measured line to the middle of what runs along the wall, and would be unseen inside it. */
   inset: { profile: number; strip: number }
   shine: { strip: number; lamps: number; lines: number }
 }

@@ -225,7 +225,7 @@ const pieceOf = (fields: object) =>
     () => 'piece',
   )
 
-/** Those of the client's pictures that this piece moves, and from where they are taken then. */
+/** The client's pictures for which this piece moves the camera, with the camera that they get. */
 function movedBy(piece: ProjectItem) {
   const cameraIn = (preset: CameraPreset, obstacles: ProjectItem[]) =>
     cameraPreset(preset, { room: { ...room, obstacles }, aspect: 1.6, isForClient: true })

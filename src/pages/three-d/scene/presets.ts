@@ -24,7 +24,7 @@ export interface Picture {
   aspect: number
   /** Whether the window around it is: the ceiling must not turn when a drawer opens beside the picture. */
   isUpright?: boolean
-  /** Who looks from the room's own floor and wants to see the lamps. */
+  /** For somebody who looks from the room's own floor and wants to see the lamps. */
   isForClient?: boolean
 }
 
@@ -32,7 +32,7 @@ interface Wish extends Picture {
   room: ProjectRoom
   /** What the detail view shows; without it, the ceiling. */
   item?: ProjectItem | null | undefined
-  /** Lines of light too. */
+  /** Places of lamps and lines of light. */
   lamps?: readonly PlanPoint[]
 }
 
@@ -103,7 +103,7 @@ interface LookUp {
   back: PlanPoint
 }
 
-/** At the ceiling over the room's middle. */
+/** Looks at the ceiling over the room's middle. */
 function lookUp({ fov, eye, back }: LookUp, room: ProjectRoom, height: number): PhotoCamera {
   const at = ({ x, z }: PlanPoint): PhotoCamera => ({
     fov,
@@ -114,8 +114,8 @@ function lookUp({ fov, eye, back }: LookUp, room: ProjectRoom, height: number): 
 }
 
 /**
- * From the floor a bed would hide the ceiling; from a wall, the wardrobe that the camera stands in. Without
- * a preset somebody has turned the camera there.
+ * Furniture to hide: from the floor a bed would cover the ceiling, and at a wall the camera may stand in a wardrobe.
+ * Without a preset somebody has turned the camera there.
  */
 export function itemsInTheWay(
   preset: CameraPreset | null,
@@ -149,7 +149,7 @@ function itemView(item: ProjectItem, room: ProjectRoom): PhotoCamera {
 
 type Box = ReturnType<typeof contourBounds> & { height: number }
 
-/** As near as all eight corners of the room allow. */
+/** The camera comes as near as all eight corners of the room allow. */
 function wholeRoom({ minX, maxX, minZ, maxZ, height }: Box, aspect: number): PhotoCamera {
   const target: Point3 = { x: (minX + maxX) / 2, y: height / 2, z: (minZ + maxZ) / 2 }
   const back = unit(GENERAL_BACK)

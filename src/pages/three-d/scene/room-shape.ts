@@ -75,7 +75,7 @@ function drawnShape(room: ProjectRoom): RoomShape {
   }
 }
 
-/** Along each wall; of two that overlap, the first. */
+/** The openings that are drawn: of two that overlap, the first along its wall. */
 function standingOpenings(room: ProjectRoom, walls: readonly StraightWall[]): ShownOpening[] {
   const accepted: ProjectOpening[] = []
   for (const opening of room.openings.toSorted((one, other) => one.offset - other.offset))

@@ -116,7 +116,10 @@ export function createSceneRoom({ scene, retire, invalidate }: View) {
     }
   }
 
-  /** Like a doll's house, whose near walls and lid are taken off. Answers whether the camera is inside. */
+  /**
+   * Hides the walls that stand between the camera and the room, and the ceiling from a camera above it. Answers whether
+   * the camera is inside.
+   */
   function openTowards(camera: Point3): boolean {
     if (!shape) return false
     const room = projectRoom()

@@ -53,7 +53,7 @@ export function buildShell({ spec, description }: RoomShape, interior: Interior)
     }),
   )
   const paint = litMaterial({ color: '#f7f7f5', roughness: 0.62 })
-  // On the face of the wall, whose middle is the measured line.
+  // Skirting lies on the face of the wall, half the wall's thickness inside the measured line.
   const skirting = spec
     ? describeRoomDetails(spec).skirting.map((bar) => ({ ...bar, inset: bar.inset + WALL_M / 2 }))
     : drawnSkirting(description)

@@ -21,12 +21,12 @@ import type { PlanPoint } from '../../../core/room-spec/types.ts'
 import type { ProjectRoom } from '../../../core/three-d-project/index.ts'
 
 const GRID = 14
-/** Of the floor that another sight shows. */
+/** A picture that shows less than this share of the floor that could be seen is taken from elsewhere. */
 const MUCH_LESS = 0.7
 const ROOMY_M = 0.5
 /** From the wall to the middle. */
 const STEPS = 50
-/** Of a camera: it would look through a wall that is any nearer. */
+/** The camera would look through a wall that is any nearer. */
 export const NEAR_M = 0.15
 
 /**
@@ -52,7 +52,7 @@ export function middleInside(
   return farthestInside?.place ?? middle
 }
 
-/** The usual one, unless a wall or a column is in its way, or another one shows much more of the floor. */
+/** The usual sight, unless a wall or a column is in its way, or another one shows much more of the floor. */
 export function clearSight({ from: stand, to }: Sight, room: Room): Sight {
   const usual = { from: offTheWall(stand, to, room), to }
   const walls = [room.contour, ...columnsOf(room)].flatMap(polygonEdges)
@@ -80,7 +80,7 @@ function offTheWall(from: PlanPoint, to: PlanPoint, room: Room): PlanPoint {
 export const isBehind = (place: PlanPoint, from: PlanPoint, piece: PlanItem): boolean =>
   isHidden(place, from, polygonEdges(itemCorners(piece)))
 
-/** So much that the piece is all that the picture shows. At a wall there is no floor behind it. */
+/** Whether the piece hides so much floor that the picture shows little else. At a wall it has no floor behind it. */
 export function hidesFloor(piece: PlanItem, sight: Sight, room: Room): boolean {
   const walls = [room.contour, ...columnsOf(room)].flatMap(polygonEdges)
   const floor = gridOver(boxOf(room.contour), GRID).filter(
@@ -96,7 +96,7 @@ type Room = Pick<ProjectRoom, 'contour' | 'roomSpec'> & {
   tallPieces?: readonly PlanItem[]
 }
 
-/** Along the axes, as each measured rectangle is. */
+/** Only along the axes, as each measured rectangle is. */
 const isRectangle = (contour: Polygon) => {
   const { minX, maxX, minZ, maxZ } = boxOf(contour)
   return (maxX - minX) * (maxZ - minZ) - areaOf(contour) < EPS

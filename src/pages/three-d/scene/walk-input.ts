@@ -39,7 +39,7 @@ const BUTTONS: [selector: string, action: WalkAction][] = [
   ['[data-walk-height="up"]', 'up'],
   ['[data-walk-height="down"]', 'down'],
 ]
-/** A press is felt at once; a key that presses the button has no length. */
+/** For how long a press moves the walker at least, so that it is felt. A key that presses the button has no length. */
 const PRESS_S = 0.06
 const KEY_PRESS_S = 0.25
 

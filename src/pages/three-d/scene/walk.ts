@@ -48,7 +48,7 @@ export function createWalk({ view, camera, room, heldActions, letGo }: Options) 
   const isWalking = () => state.work.mode === 'walk'
   const space = () => (isWalking() && !cameraInputBlocked() ? room.walkSpace() : null)
 
-  /** Another bridge has its own header: only the scene and the pad stay. */
+  /** The page around a frame has a header of its own: during a walk only the scene and the pad stay. */
   function showWalk(isOn: boolean) {
     const isFramed = state.page.bridge !== undefined
     document.documentElement.classList.toggle('mobile-walk-fullscreen', isOn && isFramed)
@@ -120,7 +120,7 @@ export function createWalk({ view, camera, room, heldActions, letGo }: Options) 
     if (own) camera.setEye(risen(own, camera.eye(), height))
   }
 
-  /** The room has changed round whoever stands in it. */
+  /** When the room has changed round a walker, he may stand in a wall: then he gets a free place. */
   function stayInside() {
     if (!isWalking() || isLocked('capture')) return
     const own = room.walkSpace()
@@ -166,7 +166,7 @@ export function createWalk({ view, camera, room, heldActions, letGo }: Options) 
       camera.setEye(lookedAround(camera.eye(), x - gaze.x, y - gaze.y))
       gaze = { pointerId, x, y }
     },
-    /** Without a pointer, whichever it is. */
+    /** Without a pointer the look ends, whichever pointer has begun it. */
     endLook(event?: PointerEvent) {
       if (!event || gaze?.pointerId === event.pointerId) gaze = null
     },

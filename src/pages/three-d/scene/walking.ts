@@ -13,7 +13,7 @@ export interface Eye {
   target: Point3
 }
 
-/** Of the eye above the floor; the ceiling may end it earlier. */
+/** Metres from the floor to the eye; a ceiling may be lower. */
 export const EYE_HEIGHTS = { lowest: 0.3, highest: 3.5 }
 
 const WALK_M_PER_S = 1.4
@@ -22,7 +22,7 @@ const TURN_PER_S = 1.5
 const LOOK_PER_PIXEL = 0.0035
 const STEEPEST = 1.42
 
-/** One eye's place further, for as long as these actions have been held. */
+/** Where the eye is after these actions have been held for so many seconds. */
 export function walked(
   space: WalkSpace,
   eye: Eye,
@@ -46,7 +46,7 @@ export function walked(
   return rise === 0 ? there : risen(space, there, there.position.y + rise)
 }
 
-/** Straight on, whichever way one looks up or down. */
+/** Moves straight on, whichever way one looks up or down. */
 export const walkedAhead = (space: WalkSpace, eye: Eye, metres: number): Eye =>
   movedTo(space, eye, {
     x: eye.position.x + walkingDirection(eye).x * metres,
@@ -76,7 +76,7 @@ export function movedTo({ move }: Pick<WalkSpace, 'move'>, eye: Eye, wanted: Poi
   }
 }
 
-/** A pointer was drawn over the room by so many pixels. */
+/** Where one looks after a pointer was drawn over the room by so many pixels. */
 export function lookedAround({ position, target }: Eye, pixelsX: number, pixelsY: number): Eye {
   const [x, y, z] = [target.x - position.x, target.y - position.y, target.z - position.z]
   const yaw = Math.atan2(-x, -z) - pixelsX * LOOK_PER_PIXEL
