@@ -57,7 +57,7 @@ const AI_TEXT: Record<AiAvailabilityResult['code'], string> = {
 interface AiFacts {
   authenticated?: boolean | undefined
   reachable?: boolean | undefined
-  /** What the company's record says, once it has come. */
+  /** Whether the company's record allows AI; until that has come, it counts as allowed. */
   authorized?: boolean | undefined
 }
 

@@ -14,7 +14,7 @@ interface ScenarioModules {
   contourMeasurementModule: typeof import('./contour-measurement/index.ts')
 }
 
-/** A room as a page would send it. The underlined fields of the first room are the whole order's. */
+/** A room as a page would send it. Fields that begin with "__" stand in the first room and hold for the whole order. */
 interface RoomPayload {
   name: string
   measurement: { mode: string; vertices: ContourVertex[]; heightMm: number }

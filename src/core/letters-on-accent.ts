@@ -5,10 +5,10 @@ import { isColor } from './unknown-values.ts'
 
 /** The luminance from which on black letters have the better contrast. */
 const PALE = 0.183
-/** By night there is white in the colour (`styles/tokens.css`). */
+/** The same limit in the dark theme, whose styles mix white into the colour (`styles/tokens.css`). */
 const PALE_BY_NIGHT = 0.06
 
-/** For the root's style. A colour that is not written as #rrggbb gets the styles' usual letters. */
+/** Properties for the root's style. A colour that is not written as #rrggbb gets the styles' usual letters. */
 export function lettersOnAccent(color: unknown): Record<string, string> {
   if (!isColor(color)) return {}
   const luminance = luminanceOf(color)
@@ -19,7 +19,7 @@ export function lettersOnAccent(color: unknown): Record<string, string> {
   }
 }
 
-/** White letters can be read on it better than black ones. */
+/** Whether white letters can be read better than black ones on this colour. */
 export const isDarkColor = (color: unknown) => isColor(color) && luminanceOf(color) <= PALE
 
 function luminanceOf(color: string): number {

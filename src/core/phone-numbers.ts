@@ -2,13 +2,13 @@
 // them are none.
 
 const BLANK = '[ \\u00A0\\u202F]'
-/** With what may part it from the digit before. */
+/** A digit, with the signs that may part it from the one before. */
 const DIGIT = '(?:[ \\u00A0\\u202F().\\-\\u2010-\\u2015]{0,3}\\d)'
 const NUMBERS = [
-  // The area's digits stand together: the hours "8-20" before a number are no 8 of it.
+  // The area's three digits stand together: the 8 of the opening hours "8-20" begins no number.
   `(?:\\+?7|8)(?=\\D{0,3}\\d{3})${DIGIT}{10}`,
   `\\+(?!7)${DIGIT}{11,12}`,
-  // Without any code, and in groups: a tax number is ten digits in one. A house before "8 921" is no area.
+  // Without 7 or 8 the digits stand in groups: ten in one are a tax number. A house before "8 921" is no area.
   `\\(?(?=\\d{3,5}[^\\d,;]{1,2}\\d)(?!\\d+${BLANK}[78]\\D)${DIGIT}{10}`,
 ]
 const EXTENSION = `(?:,?${BLANK}?\\(?доб[а-я.]*${BLANK}?(\\d{1,6}))?`
@@ -16,11 +16,11 @@ const PHONE = new RegExp(`(?<![\\d+])(${NUMBERS.join('|')})(?![-–]?\\d)${EXTEN
 
 interface TextPart {
   text: string
-  /** Dials the number that this part is; other parts have none. */
+  /** Dials the part's number; parts between the numbers have none. */
   address?: string
 }
 
-/** Together they are the text, letter by letter. */
+/** The parts' texts joined are the given text, letter by letter. */
 export function partsWithPhones(text: string): TextPart[] {
   const parts: TextPart[] = []
   let end = 0
@@ -32,7 +32,7 @@ export function partsWithPhones(text: string): TextPart[] {
   return [...parts, { text: text.slice(end) }]
 }
 
-/** A number of the own country begins with 8, whatever is written before its area. */
+/** A number without "+" is dialled with 8, whatever is written before its area. */
 function dialled(number: string): string {
   const digits = number.replace(/\D/g, '')
   return number.startsWith('+') ? `+${digits}` : `8${digits.slice(-10)}`

@@ -5,7 +5,7 @@ const megabytes = 12
 export const PHOTO_LIMITS = {
   megabytes,
   bytes: megabytes * 1024 * 1024,
-  /** Of an estimate's room, and of a 3D project. */
+  /** The most photos of an estimate's room, and of a 3D project. */
   inRoom: 8,
   /** The longer side of the drawing that goes with an order for a new ceiling, in pixels. */
   markupSide: 1600,

@@ -37,7 +37,7 @@ export function turned({ x, z }: PlanPoint, degrees: unknown): PlanPoint {
 
 export function itemCorners(item: PlanItem): PlanPoint[] {
   const angle = radians(item.rotationY)
-  // Once for all four: a search for a free place asks for thousands of rectangles.
+  // Worked out once for all four corners: a search for a free place asks for thousands of rectangles.
   const cos = Math.cos(angle)
   const sin = Math.sin(angle)
   const halfWidth = numberOf(item.width) / 2
@@ -114,7 +114,7 @@ const reachOf = ({ width, depth }: PlanItem) =>
 
 /** Items that only touch do not overlap. */
 export function rotatedRectanglesOverlap(first: PlanItem, second: PlanItem): boolean {
-  // Most pairs stand far apart.
+  // Most pairs stand too far apart to touch.
   const dx = numberOf(first.x) - numberOf(second.x)
   const dz = numberOf(first.z) - numberOf(second.z)
   if (dx ** 2 + dz ** 2 > (reachOf(first) + reachOf(second)) ** 2) return false
@@ -122,7 +122,7 @@ export function rotatedRectanglesOverlap(first: PlanItem, second: PlanItem): boo
   return !isParted(one, one, other) && !isParted(other, one, other)
 }
 
-/** Whether a line along one of the rectangle's sides runs between the two; opposite sides agree. */
+/** Whether a line along a side of the rectangle runs between the two polygons; opposite sides agree. */
 function isParted(rectangle: PlanPoint[], one: PlanPoint[], other: PlanPoint[]): boolean {
   const [a, b, c] = rectangle as [PlanPoint, PlanPoint, PlanPoint]
   return [[a, b] as const, [b, c] as const].some(([from, to]) => {

@@ -8,7 +8,7 @@ import {
 import type { QuantitySource } from './estimate-calculation/types.ts'
 
 export const PRICE_LIST_LIMITS = {
-  /** In each of the two sections. */
+  /** The most works in each of the list's two sections. */
   works: 60,
   solutions: 12,
   priceKopecks: MAX_UNIT_PRICE_KOPECKS,
@@ -17,7 +17,7 @@ export const PRICE_LIST_LIMITS = {
   unit: 20,
   solutionName: 80,
   solutionText: 2000,
-  /** Of a file that brings a whole list. */
+  /** The largest file from which a whole list is read. */
   fileBytes: 512 * 1024,
 }
 

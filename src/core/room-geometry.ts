@@ -153,7 +153,7 @@ function hitsFurniture(box: PlacementBox, item: FurnitureItem, room: Room, drop:
   return collides(box, item, { bottom, top })
 }
 
-/** Onto the nearest straight wall, its back to it; whether it fits there is another question. */
+/** A wall model comes to the nearest straight wall, its back to it; whether it fits there is another question. */
 export function snapWallPlacement(
   placement: CatalogPlacement,
   { mount }: Model,

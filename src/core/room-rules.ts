@@ -1,14 +1,14 @@
 // Which furniture the new ceiling has to go round.
 
 export const CEILING_CLEARANCE_METRES = 0.03
-/** Between a wardrobe and the ceiling: a lamp would hang down into it. */
+/** With less than this between a wardrobe and the ceiling, a lamp would hang down into the wardrobe. */
 const ROOM_FOR_LAMPS_M = 0.15
 
 /** Decimal metres are not exact: 2.67 + 0.03 must count as 2.7. */
 const DECIMAL_ERROR = 0.000001
 
 const CUTS_WHEN_IT_REACHES = ['wardrobe', 'kitchen_wall', 'air_conditioner', 'curtain_rail']
-/** They hang a hand's breadth under many a ceiling, and no lamp minds them there. */
+/** These hang a hand's breadth under many a ceiling, where they are in no lamp's way. */
 const HANGS_UNDER_CEILING = ['air_conditioner', 'curtain_rail']
 
 export interface StandingItem {
@@ -30,7 +30,7 @@ export function affectsCeilingPlan(item: StandingItem | null | undefined, roomHe
   return CUTS_WHEN_IT_REACHES.includes(String(item.type)) && itemReachesCeiling(item, roomHeight)
 }
 
-/** Above it, and close beside it, no new lamp can hang. */
+/** Whether no new lamp can hang above the item or close beside it. */
 export const leavesNoRoomForLamps = (item: StandingItem, roomHeight: number): boolean =>
   affectsCeilingPlan(item, roomHeight) ||
   (!HANGS_UNDER_CEILING.includes(String(item.type)) &&

@@ -11,13 +11,13 @@ export interface Sight<Place extends PlanPoint = PlanPoint> {
   to: PlanPoint
 }
 
-/** Of half the angle that a picture of a room shows across, on a laptop and on an upright phone. */
+/** Cosine of half the angle that a picture shows across, on a laptop and on an upright phone. */
 export const COSINE = { wide: 0.78, upright: 0.86 }
 
 export const isHidden = (place: PlanPoint, from: PlanPoint, sides: readonly Side[]): boolean =>
   sides.some(([a, b]) => segmentsCross(from, place, a, b))
 
-/** Undefined: one sees none of them. */
+/** The middle of the floor that can be seen from there; undefined when none of it can. */
 export function middleInSight(
   floor: readonly PlanPoint[],
   from: PlanPoint,
@@ -27,7 +27,7 @@ export function middleInSight(
   return seen.length > 0 ? middleOf(seen) : undefined
 }
 
-/** Of the places that are spread evenly over the floor: those in the picture. */
+/** `floor`: places spread evenly over it. Answers those in the picture. */
 export const shownOf = (
   floor: readonly PlanPoint[],
   sight: Sight,

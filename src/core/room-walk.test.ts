@@ -106,7 +106,7 @@ describe('places to look from', () => {
 })
 
 describe('nobody walks through walls and columns', () => {
-  /** The same rooms and walks at every run. */
+  /** A seed gives the same rooms and walks at every run. */
   function randomNumbers(seed: number) {
     let state = seed
     return (from: number, to: number) => {

@@ -194,7 +194,7 @@ function sideOf(a: PlanPoint, b: PlanPoint): Side {
   return { a, b, box: boxOf([a, b]) }
 }
 
-/** Asked for thousands of points at a time, and most sides are nowhere near. */
+/** The box comes first: thousands of points are asked for, and most sides are nowhere near. */
 function isWithin(distance: number, point: PlanPoint, { a, b, box }: Side): boolean {
   return (
     point.x > box.minX - distance &&

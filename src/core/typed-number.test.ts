@@ -11,7 +11,7 @@ const numbers: [typed: string, digits: string][] = [
   ['5 000 ₽', '5000'],
   ['5000Р', '5000'],
   ['5000 руб.', '5000'],
-  // No numbers, and they stay none.
+  // These texts are no numbers, and become none.
   ['2 шт', '2 шт'],
   ['10%', '10%'],
   ['₽ 500', '₽500'],

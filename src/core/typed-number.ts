@@ -4,7 +4,7 @@
 /** "1 680" groups digits and "1, 5" is a slip of the thumb; both are one number. */
 export const joinDigits = (typed: string): string => typed.trim().replace(/(?<!\s)\s+(?=\d)/g, '')
 
-/** Also "5 000 ₽" in a field for roubles, and "7," on the way to "7,5"; the longer `signs` stand first. */
+/** Drops the field's own sign ("5 000 ₽") and the comma of a fraction just begun ("7,"); longer `signs` stand first. */
 export function plainNumber(typed: string, signs: readonly string[] = []): string {
   const text = joinDigits(typed)
   const sign = signs.find((end) => text.toLowerCase().endsWith(end.toLowerCase()))

@@ -6,7 +6,7 @@ export type Fields = Record<string, unknown>
 export type Checked<Value> =
   { value: Value; error?: undefined } | { error: string; value?: undefined }
 
-/** Lists too. */
+/** True for lists, too. */
 export function isObject(value: unknown): value is Fields {
   return typeof value === 'object' && value !== null
 }

@@ -29,7 +29,7 @@ import type {
 export const FREE_SOLVE_POINTS = 4
 /** Shares of the photo. */
 const CONVERGED_RMS = 0.05
-/** Above it, another start may meet the clicks better. */
+/** Above this error another start may meet the clicks better. */
 const GOOD_RMS = 0.01
 
 const LOWEST_CAMERA = 0.1

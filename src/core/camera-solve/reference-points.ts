@@ -21,7 +21,7 @@ export type MeasuredRoom = Pick<RoomSpec, 'vertices' | 'walls'>
 
 interface PoolRoom extends RoomShape {
   openings: readonly ProjectOpening[]
-  /** Without one, corners carry numbers and the room's height. */
+  /** Without a measured room corners carry numbers, and all have the room's height. */
   roomSpec?: MeasuredRoom | null | undefined
 }
 
@@ -32,7 +32,7 @@ export function referencePointPool({ contour, height, openings, roomSpec }: Pool
   ]
 }
 
-/** May lie beyond the wall's ends: openings are drawn by the same rule. */
+/** The point may lie beyond the wall's ends: openings are drawn by the same rule. */
 export function wallPoint(
   contour: readonly PlanPoint[],
   wallIndex: number,

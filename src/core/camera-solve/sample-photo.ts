@@ -17,7 +17,7 @@ export const ROOM = {
 
 const opening = { offset: 2, width: 1.2, height: 1.2, sill: 0.9 }
 
-/** Corners and openings by their ids, without the openings' long ones: "opening-window-tl". */
+/** All points by their ids. The openings have short ids here, so theirs read "opening-window-tl". */
 export const POINTS = new Map(
   referencePointPool({
     ...ROOM,
@@ -61,7 +61,7 @@ export function pixelOf(shot: Shot, point: Point3): { x: number; y: number } | n
   }
 }
 
-/** All that the photo shows. */
+/** Ids of all points that the photo shows. */
 export function seenIn(shot: Shot): string[] {
   return [...POINTS].flatMap(([id, point]) => {
     const { x, y } = pixelOf(shot, point) ?? { x: -1, y: -1 }

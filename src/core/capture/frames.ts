@@ -26,7 +26,7 @@ export interface CaptureSession {
   estimateId: string
   roomId: string
   sessionId: string
-  /** The walk is complete when either of the two says so. */
+  /** The walk is complete when either `status` or `finished` says so. */
   status?: string
   finished?: boolean
   summary?: {
@@ -92,7 +92,6 @@ export function frameCaptureMetadata(
   return readCaptureRecord({ ...frame, label, sessionId }) ?? {}
 }
 
-/** Of each waypoint its last take. */
 export function latestFramePerWaypoint({ attachments }: CaptureSession): CaptureFrame[] {
   const frames = (attachments ?? []).filter(isFrame)
   const latest = new Map<string | undefined, CaptureFrame>()

@@ -21,7 +21,7 @@ import {
 } from './index.ts'
 import { furnished } from './sample-rooms.ts'
 
-/** Along the short wall of a room that is 3 m wide. */
+/** A wardrobe along the short wall of a room that is 3 m wide. */
 const wardrobe = (height: number) => ({
   type: 'wardrobe',
   x: 0.3,

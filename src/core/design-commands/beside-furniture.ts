@@ -8,14 +8,14 @@ import { clearOf } from './context.ts'
 import { FURNITURE_CLEARANCE_M } from './tables.ts'
 import type { RoomPlacementContext } from './types.ts'
 
-/** Places are tested before they are rounded to the millimetre. */
+/** A millimetre more than asked: places are tested before they are rounded to the millimetre. */
 const CLEARANCE_M = FURNITURE_CLEARANCE_M + 0.001
 
 const CELLS = 48
 
 const rooms = new WeakMap<RoomPlacementContext, RoomPlacementContext>()
 
-/** The room itself where nothing in it is tall. */
+/** Answers the given room itself where no furniture is tall. */
 export function besideFurniture(room: RoomPlacementContext): RoomPlacementContext {
   const found = rooms.get(room) ?? withFurniture(room)
   rooms.set(room, found)

@@ -19,7 +19,7 @@ export interface CeilingSheet {
   holes: { obstacleId: string; polygon: PlanPoint[] }[]
 }
 
-/** Before the id of what the canvas goes round. */
+/** Stands in a warning before the id of what the canvas goes round. */
 export const OBSTACLE_WARNING = 'obstacle:'
 
 export interface DesignWarning {
@@ -43,7 +43,7 @@ export function ceilingSheets(
   return room.levels.flatMap((level) => {
     const height = level.height - drop
     const cutting = room.blockers.filter((blocker) => {
-      if (blocker.type === 'cutout') return false // The level's pieces leave it out already.
+      if (blocker.type === 'cutout') return false // The level's pieces leave cut-outs out already.
       return blocker.attach === 'ceiling'
         ? blocker.ceiling - blocker.height < height - SLACK
         : blocker.height >= height - SLACK
@@ -94,7 +94,7 @@ export function designWarnings(design: CeilingDesign, room: RoomPlacementContext
   return [...openings, ...obstacles, ...placements]
 }
 
-/** What it covers of the canvas, its length as the width. */
+/** The rectangle of canvas that a lamp covers; its width is the lamp's length. */
 export function lampFootprint(lamp: Fixture): Required<PlanItem> {
   const { x, z } = lamp
   switch (lamp.type) {

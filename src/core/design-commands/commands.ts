@@ -55,7 +55,7 @@ const nameOf = (value: unknown) => (isObject(value) ? '[object Object]' : String
 
 const PLAN: ParamSchema = { type: 'number', min: -20, max: 20, unit: 'м' }
 
-/** Its parameters have been checked against the schema when `apply` runs. */
+/** The parameters have been checked against the schema when `apply` runs. */
 const command = <Params extends object>(
   description: string,
   params: { [Name in keyof Params]: ParamSchema },

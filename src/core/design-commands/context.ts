@@ -83,7 +83,7 @@ const openingsOf = ({ openings, walls }: RoomSpec): RoomPlacementContext['openin
 const piecesOf = (line: PlanPoint[]): WallPiece[] =>
   line.slice(1).map((b, index) => ({ a: line[index] ?? b, b }))
 
-/** The same for every drop, so that moving the canvas never moves a lamp. */
+/** The blockers are the same for every drop, so that moving the canvas never moves a lamp. */
 function blockersOf({ obstacles, cutouts, bounds }: RoomSpec): CeilingBlocker[] {
   const tall = obstacles.filter(
     ({ attach, height, ceiling }) =>
@@ -150,7 +150,7 @@ function segmentDistance(a: PlanPoint, b: PlanPoint, c: PlanPoint, d: PlanPoint)
 const least = (distances: number[]) => Math.min(Number.POSITIVE_INFINITY, ...distances)
 const isClear = (distance: number, clearance: number) => distance >= clearance - SLACK
 
-/** How lamps keep away from what stands there. */
+/** Tells whether a point or a line keeps its distance from all these shapes. */
 export function clearOf(shapes: readonly PlanPoint[][]) {
   const obstacles = shapes.map((corners) => ({
     corners,

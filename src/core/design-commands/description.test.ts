@@ -14,7 +14,7 @@ const cases: [design: Partial<CeilingDesign>, choice: string][] = [
     { finish: 'glossy', scheme: 'spots', items: [spot], spotCount: 6, edge: 'shadow', drop: 0.1 },
     'полотно глянцевое, точечные светильники, теневой контур (1), опуск 10 см, оттенок —.',
   ],
-  // Of an earlier version, and of a later one.
+  // Designs of an earlier version, and of a later one.
   [
     { scheme: 'spots', spotCount: 6 },
     'полотно —, точечные светильники (6), опуск 0 см, оттенок —.',

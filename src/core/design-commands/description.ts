@@ -3,15 +3,15 @@
 import { FINISH_NAMES, SCHEME_NAMES } from './tables.ts'
 import type { CeilingDesign } from './types.ts'
 
-/** A stored one may be of another version, which lacks a member or holds a word that is unknown here. */
+/** A stored design may be of another version, which lacks a member or holds a word that is unknown here. */
 type StoredDesign = Partial<CeilingDesign>
 
 const UNKNOWN = '—'
 
-/** In one line. */
+/** What the client reads. */
 export const describeDesign = (design: StoredDesign): string => inWords(design)
 
-/** With the number of spots and the colour, by which somebody orders. */
+/** What the company reads: it orders by the number of spots and the colour, too. */
 export function describeChoice(variantName: string, design: StoredDesign = {}): string {
   const { scheme, items, spotCount, color } = design
   // Fewer lamps may fit the room than were asked for.

@@ -1,4 +1,4 @@
-// Both run on the screen's own thread: the check under a moving slider, the search at a tap on "Добавить".
+// The check under a moving slider and the search at a tap on "Добавить" run on the screen's own thread.
 
 import { expect, test } from 'vitest'
 import { built, cutout, vertices } from '../room-spec/sample-rooms.ts'

@@ -304,7 +304,7 @@ describe('the two variants of a published room', () => {
     expect(first(spots)).toEqual(places(spots.map(({ x, z }) => ({ x: Number(x.toFixed(3)), z }))))
     const laidOut = places(layoutItems('spots', hall, { spotCount: 4 }))
     expect(first([{ x: 0.1, z: 0.1 }, ...spots.slice(1)])).toEqual(laidOut)
-    expect(first([...spots, { x: 3, z: 1.5 }])).toEqual(laidOut) // No design of this room has five.
+    expect(first([...spots, { x: 3, z: 1.5 }])).toEqual(laidOut) // No design of this room has five spots.
   })
 })
 

@@ -162,7 +162,7 @@ function layoutOf({ scheme, spotCount, items }: CeilingDesign, room: RoomPlaceme
   return hasLampsOf(regardless, items) ? regardless : usual
 }
 
-/** Wherever they hang. */
+/** Whether a design has the lamps of this layout, wherever they hang. */
 const hasLampsOf = (layout: readonly Fixture[], items: readonly unknown[]) =>
   items.length === layout.length &&
   layout.every((planned) => {

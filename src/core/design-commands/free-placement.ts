@@ -9,10 +9,10 @@ import { applyCommand } from './commands.ts'
 import type { CatalogPlacement, CeilingDesign, RoomPlacementContext } from './types.ts'
 
 const SEARCH_STEP_M = 0.3
-/** A back may be hollow, or stand off its wall a little. */
+/** A model's back may be hollow, or stand off its wall a little. */
 const AT_WALL_M = 0.03
 
-/** Where the model's kind lets it be; whether it fits there is for the design to say. */
+/** Puts a model on the wall, floor or canvas, as its kind asks; whether it fits there is for the design to say. */
 export function mountedPlacement(
   placement: CatalogPlacement,
   model: CatalogModel,

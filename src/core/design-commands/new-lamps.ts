@@ -20,10 +20,10 @@ import {
 import { LIMITS, SLACK } from './tables.ts'
 import type { Fixture, LineFixture, RoomPlacementContext, Scheme } from './types.ts'
 
-/** Any nearer, and two look like one. */
+/** Two lines that lie any nearer look like one. */
 const LEAST_BETWEEN_LINES_M = 0.5
 const BESIDE_STEP_M = 0.05
-/** Nobody sees that a line is so far off the middle. */
+/** Distances from the middle that nobody sees. */
 const HAIRS_M = Array.from({ length: 11 }, (_, mm) => [mm / 1000, -mm / 1000]).flat()
 
 export function itemsForNewDesign(
@@ -42,7 +42,7 @@ export function itemsForNewDesign(
   return inTheMiddle(lamps, free) ?? lamps
 }
 
-/** Empty: nowhere do both lie beside each other. */
+/** Two lines beside each other; none where the room has no place for both. */
 export const parallelLines = (room: RoomPlacementContext): Fixture[] =>
   pairInTheMiddle(linesInRoom(room), besideFurniture(room)) ?? pairInRoom(room)
 
@@ -50,8 +50,8 @@ const pairInTheMiddle = (lines: readonly Fixture[], room: RoomPlacementContext) 
   lines.length > 1 ? inTheMiddle(lines, room) : null
 
 /**
- * These lines, if they fit there. The layout knows the places of a coarse grid only: where a wall is 1 cm longer than
- * the one across from it, the longest line misses the middle by a hair, and would hang 30 cm beside it.
+ * These lines in the middle, if they fit there. The layout knows the places of a coarse grid only: where a wall is 1 cm
+ * longer than the one across from it, the longest line misses the middle by a hair, and would hang 30 cm beside it.
  */
 function inTheMiddle(lines: readonly Fixture[], room: RoomPlacementContext): Fixture[] | null {
   const central = remembered(room, `middle:${JSON.stringify(lines)}`, () => {
@@ -105,7 +105,7 @@ function pairInRoom(room: RoomPlacementContext): LineFixture[] {
   return pair.map((line) => ({ ...line }))
 }
 
-/** Lines of these lengths beside each other. */
+/** Two lines of these lengths, laid beside each other. */
 function pairOf([first, second]: readonly Fixture[], room: RoomPlacementContext): LineFixture[] {
   if (first?.type !== 'line' || second?.type !== 'line') return []
   const usual = middlePair(first, second, room) ?? pairBeside(first, second, room)
@@ -113,8 +113,8 @@ function pairOf([first, second]: readonly Fixture[], room: RoomPlacementContext)
 }
 
 /**
- * Where the shorter one of two crossing lines is longest, as near to the middle as can be; but not in a niche, so short
- * that the rest of the room stays dark.
+ * Lines that cross where the shorter one is longest, as near to the middle as can be; but not in a niche, so short that
+ * the rest of the room stays dark.
  */
 function evenCross(room: RoomPlacementContext, usual: Fixture[]): Fixture[] {
   const [central] = layoutItems('single-line', room)
@@ -136,11 +136,11 @@ const lengthsOf = (items: readonly Fixture[]) =>
 const shortest = (lines: readonly Fixture[]) =>
   lines.length > 0 ? Math.min(...lengthsOf(lines)) : 0
 
-/** Beside a long line nobody takes a stub for the second one. */
+/** A stub beside a long line doesn't count as the second one. */
 export const isPair = (lines: readonly Fixture[]): boolean =>
   lines.length > 1 && 2 * shortest(lines) >= Math.max(...lengthsOf(lines)) - SLACK
 
-/** As near to the middle as both fit, level with each other. */
+/** Both lines level with each other, as near to the middle as they fit. */
 function middlePair(
   first: LineFixture,
   second: LineFixture,
@@ -162,7 +162,7 @@ const pairAround = (middle: PlanPoint, first: LineFixture, second: LineFixture, 
   movedAcross(second, middle, apart / 2),
 ]
 
-/** In a narrow room. */
+/** In a narrow room the two lines lie nearer to each other. */
 const nearerPair = (first: LineFixture, second: LineFixture, room: RoomPlacementContext) =>
   farthestApart(BETWEEN_LINES_M - BESIDE_STEP_M, (apart) => middlePair(first, second, room, apart))
 
@@ -209,7 +209,7 @@ function movedAcross(line: LineFixture, from: PlanPoint, away: number): LineFixt
   }
 }
 
-/** The second one level with the first, at the nearest place that fits: a column may stand between them. */
+/** The second line lies level with the first, at the nearest place that fits: a column may stand between them. */
 function pairBeside(first: LineFixture, second: LineFixture, room: RoomPlacementContext) {
   const { minX, maxX, minZ, maxZ } = room.bounds
   const farthest = Math.max(maxX - minX, maxZ - minZ)

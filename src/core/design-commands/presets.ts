@@ -107,7 +107,7 @@ export const CEILING_PRESETS: readonly CeilingPreset[] = [
   },
 ]
 
-/** Not checked yet. */
+/** The design with a preset's ceiling; nobody has checked yet whether the room can take it. */
 export function presetDesign(
   { edge: _edge, ...design }: CeilingDesign,
   preset: CeilingPreset,

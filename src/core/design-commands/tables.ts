@@ -13,7 +13,7 @@ export const FINISH_NAMES: Record<Finish, string> = {
 
 export const FINISHES = Object.keys(FINISH_NAMES) as readonly Finish[]
 
-/** What the lists of the pages call them. The client also chooses a colour; the editor's canvas is white. */
+/** What the pages' lists call the finishes. The client also chooses a colour; the editor's canvas is white. */
 export const FINISH_CHOICES: Record<Finish, { client: string; editor: string }> = {
   matte: { client: 'Матовое', editor: 'Белый матовый' },
   satin: { client: 'Сатиновое', editor: 'Белый сатиновый' },
@@ -26,7 +26,7 @@ export const SCHEME_NAMES = Object.fromEntries(
   SCHEMES.map((scheme) => [scheme, LIGHT_SCHEMES[scheme].name]),
 ) as Record<Scheme, string>
 
-/** What one sees of it: where a second line fits across the track, both are lines of light. */
+/** The scheme that one sees: where a second line fits across the track, both are lines of light. */
 export const visibleScheme = <Name extends string | undefined>(
   scheme: Name,
   items: readonly unknown[] = [],

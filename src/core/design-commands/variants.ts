@@ -72,7 +72,7 @@ function projectDesign(
 const wishedSpots = ({ spots }: ProjectLight) =>
   SPOT_COUNTS.find((count) => count === Number(spots)) ?? USUAL_SPOTS
 
-/** In a small room fewer hang than were asked for: the count under which a design has as many as the project. */
+/** The count that gives a design as many spots as the project has: in a small room fewer hang than were asked for. */
 function spotCountOf(project: ProjectLight, room: RoomPlacementContext): number {
   const wished = wishedSpots(project)
   const { length } = listOf(project.fixturePositions)
@@ -81,7 +81,7 @@ function spotCountOf(project: ProjectLight, room: RoomPlacementContext): number 
   return [wished, ...SPOT_COUNTS].find(hasAsMany) ?? wished
 }
 
-/** All saved places or none: a mixture would look like nobody's plan. Null: the client's room can't take them. */
+/** All saved spots or none: a mixture would look like nobody's plan. Null: the client's room can't take them. */
 export function ownSpots(project: ProjectLight, room: RoomPlacementContext): Fixture[] | null {
   const positions = listOf(project.fixturePositions)
   const items = itemsForNewDesign('spots', room, { spotCount: spotCountOf(project, room) })

@@ -27,7 +27,7 @@ export const holeWithin = (outline: readonly Point[]): Hole => ({
   bounds: boundsOf(outline),
 })
 
-/** An arc between two equal corners has no place. */
+/** Leaves out points that are no numbers: an arc between two equal corners has no place. */
 export function boundsOf(points: readonly Point[]): Box {
   const known = points.filter(({ xMm, yMm }) => Number.isFinite(xMm) && Number.isFinite(yMm))
   if (known.length === 0) return { middle: { xMm: 0, yMm: 0 }, halfWidth: 0, halfHeight: 0 }
@@ -74,13 +74,12 @@ export function isOver(box: Box, { lines, bounds }: Hole): boolean {
   return sides.size === 1 || lines.some((line) => isCrossed(box, line))
 }
 
-/** Not where one only begins at the other. */
+/** False where one line only begins at the other. */
 export const doCross = (one: Line, other: Line) => areAcross(one, other) && areAcross(other, one)
 
 const areAcross = ({ from, to }: Line, other: Line) =>
   crossProduct(from, to, other.from) * crossProduct(from, to, other.to) < 0
 
-/** From one of the points to the box. */
 export function shortestLine(points: readonly Point[], box: Box): Line {
   const { middle, halfWidth, halfHeight } = box
   const lines = points.map((from) => {

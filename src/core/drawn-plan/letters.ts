@@ -8,11 +8,11 @@ import { between, boundsOf, type Line } from './cover.ts'
 import type { PlanText } from './places.ts'
 
 export const ARC_SIGN = '⌒'
-/** So many that none lies visibly beside a flat arc, too. */
+/** Chords in place of an arc: so many that none lies visibly beside it. */
 const ARC_PARTS = 24
-/** Where else a corner's letter may stand, from its best place. */
+/** Turns from a corner's best place for its letter to the others that it may take. */
 const LETTER_TURNS = [0, 0.25, -0.25, 0.5, -0.5, 0.75, -0.75].map((part) => part * Math.PI)
-/** In their middles the lengths of two that cross would stand together, and nobody knew whose is which. */
+/** Where on its diagonal a length stands: in the middles of two that cross nobody knew whose is which. */
 const ALONG_DIAGONAL = 0.35
 export const HALF_DIGIT = 0.36
 
@@ -26,12 +26,12 @@ export interface PlanLevel {
   steps: readonly Line[]
 }
 
-/** Each where the two walls of its corner leave the most room, or beside it. */
+/** Each letter stands where the two walls of its corner leave the most room, or beside that place. */
 export const cornerLetters = (vertices: readonly Point[], size: number): PlanText[] =>
   vertices.map((corner, index) => {
     const before = directionTo(corner, vertices.at(index - 1))
     const after = directionTo(corner, vertices[(index + 1) % vertices.length])
-    // The trifle decides for a corner in the middle of a straight wall.
+    // In the middle of a straight wall both directions cancel out: the tiny addition decides.
     const away = Math.atan2(
       -before.y - after.y - 1e-6 * after.x,
       -before.x - after.x + 1e-6 * after.y,
@@ -49,7 +49,7 @@ function directionTo(from: Point, to: Point = from): { x: number; y: number } {
   return { x: x / length, y: y / length }
 }
 
-/** Each above its hole, or beside it: pipes come in pairs, and a number would cover the other one. */
+/** A number may stand on any side of its hole: pipes come in pairs, and it would cover the other one. */
 export const holeNumbers = (
   outlines: readonly (readonly Point[])[],
   size: number,
@@ -68,7 +68,7 @@ export const holeNumbers = (
     return { of: 'cutout', text: String(index + 1), beside, usual }
   })
 
-/** Each within its level: in the middle, or halfway from there to a corner. */
+/** Each height stands within its level: in the middle, or halfway from there to a corner. */
 export const levelHeights = (levels: readonly PlanLevel[]): PlanText[] =>
   levels.map(({ height, boundary }) => {
     const { middle } = boundsOf(boundary)
@@ -76,7 +76,7 @@ export const levelHeights = (levels: readonly PlanLevel[]): PlanText[] =>
     return { of: 'level', text: height, beside: [middle], usual }
   })
 
-/** `beyond` an arc its length stands clear of it. */
+/** `beyond`: how far outside an arc its length stands. */
 export function wallLength(
   { from, to, arc, lengthMm }: ContourEdge,
   lenText: LengthText,

@@ -93,7 +93,7 @@ test.each(cases)(
       expect(covering.filter(({ text }) => text !== lenText(lengthMm))).toEqual([])
       expect(covering.some((text) => covers(text, from) || covers(text, to))).toBe(false)
     }
-    // Along another wall it would seem to name that one.
+    // A leader that passes a corner would seem to name the wall behind it.
     for (const points of leadersOn(drawing, contour))
       expect(contour.filter((corner) => points.some((point) => isNear(point, corner)))).toEqual([])
   },
@@ -137,7 +137,7 @@ test.each(broken)('%s is drawn all the same', (_what, plan, arcs) => {
   expect(drawing).toMatch(/viewBox="0 0 [\d.]+ [\d.]+"/)
 })
 
-/** Each from a little beyond its beginning, where a corner may stand that it names. */
+/** Points of each leader, from a little beyond its beginning, where the corner may stand that it names. */
 function leadersOn(drawing: string, [corner]: ContourVertex[]): Point[][] {
   const [left = 0, top = 0] =
     drawing
@@ -171,7 +171,7 @@ interface Written {
   isWhole: boolean
 }
 
-/** In the room's own measure. A text on its wall has a white edge, which hides as much as letters do. */
+/** The texts in the room's own measure. One on its wall has a white edge, which hides as much as letters do. */
 function writtenOn(drawing: string, [corner]: ContourVertex[]): Written[] {
   const numbers = (found: RegExp) => drawing.match(found)?.slice(1).map(Number) ?? []
   const [left = 0, top = 0] = numbers(/d="M([\d.]+) ([\d.]+)/)

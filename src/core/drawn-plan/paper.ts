@@ -44,16 +44,16 @@ export interface PaperPlan {
   cutouts: readonly Cutout[]
   levels?: readonly PlanLevel[]
   diagonals?: readonly SchemeDiagonal[]
-  /** Corners and cut-outs are named where a text does. */
+  /** Whether a text beside the plan speaks of corners and cut-outs by their names. */
   isNamed: boolean
   colors?: { ceiling: string; wall: string }
-  /** Of a drawing that is a picture of its own, without the style of a page. */
+  /** For a drawing that is a picture of its own, which no page's style reaches. */
   fontFamily?: string
   /** Answers where the texts stand as long as they cover nothing there. */
   settle?: (texts: PlanText[], size: number) => PlanText[]
 }
 
-/** Letters are that much larger at most, or smaller, where the drawing has grown around them. */
+/** Letters grow with the drawing around them: so much at most, and only where they were smaller than this share. */
 const LARGER = 1.15
 const SMALLER = 0.92
 /** In heights of letters. */
@@ -68,7 +68,7 @@ export const paperPlanSvg = (vertices: readonly ContourVertex[], plan: PaperPlan
 
 interface DrawnPlan {
   svg: string
-  /** From a wall to its length where that had to step aside, in heights of letters: a larger plan needs shorter ones. */
+  /** From a wall to a length that had to step aside, in heights of letters: a larger plan needs shorter leaders. */
   longestLeader: number
 }
 
@@ -117,7 +117,7 @@ function writtenTexts(
     ...levelHeights(levels),
   ]
   const texts = settle ? settle(written, size) : written
-  // Nobody cuts by a faulty contour, and one that crosses itself many times has hardly a free place.
+  // Nobody cuts by a faulty contour, and one that crosses itself many times has hardly a free place for a text.
   if (!validateContour(vertices).ok) return usualPlaces(texts, size)
   const chords = texts.flatMap((owner) => {
     const [from, to] = [owner.line?.[0], owner.line?.at(-1)]
@@ -167,7 +167,7 @@ function drawing(
     ...texts.flatMap(({ leader, text }) =>
       leader ? [lineSvg(leader, TEXT_LOOKS[text.of].fill, LEADER * size)] : [],
     ),
-    // Each stands in the middle of its place. Not every browser takes a baseline that is told for all of them.
+    // Half a digit lower each text has its middle at its place. Not every browser takes a baseline set for a group.
     `<g transform="translate(0 ${HALF_DIGIT * size})">`,
     `<g stroke="#fff" stroke-width="${2 * EDGE * size}" stroke-linejoin="round" paint-order="stroke">`,
     ...texts.filter(({ isOnLine }) => isOnLine).map(textSvg),

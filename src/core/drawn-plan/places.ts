@@ -20,7 +20,7 @@ import {
   shortestLine,
 } from './cover.ts'
 
-/** What a text names: so it is coloured. */
+/** What a text names; its colour follows from that. */
 export type PlanPart = 'corner' | 'wall' | 'arc' | 'diagonal' | 'cutout' | 'level'
 
 export interface PlanText {
@@ -32,7 +32,7 @@ export interface PlanText {
   line?: readonly Point[]
   /** The corner or the outline of the hole that it names. */
   beside?: readonly Point[]
-  /** Its best place comes before all texts that look for one. */
+  /** Its best place is taken before other texts look for theirs. */
   isSettled?: boolean
 }
 
@@ -50,7 +50,7 @@ export interface PlacedText {
 }
 
 interface PlanLine extends Line {
-  /** Only its length may stand on it. */
+  /** The text that may stand on this line; null: none may. */
   owner: PlanText | null
 }
 
@@ -60,7 +60,7 @@ export interface Taken {
   holes: readonly Hole[]
 }
 
-/** Of signs, in heights of their letters, as in the widest typeface that plans are usually printed in. */
+/** Widths in heights of letters, as in the widest typeface that plans are usually printed in. */
 const SIGN_WIDTHS: readonly [signs: RegExp, width: number][] = [
   [/[,. ]/, 0.3],
   [/\d/, 0.62],
@@ -71,9 +71,9 @@ const OTHER_WIDTH = 0.72
 const HALF_HEIGHT = 0.37
 const TAIL = 0.16
 const GAP = 0.1
-/** White, around a text on its line: narrower, the wall behind "412,3" would show above the comma. */
+/** The white edge around a text on its line: were it narrower, the wall behind "412,3" would show above the comma. */
 export const EDGE = 0.27
-/** A wall's ends belong to its neighbours, too: a short one would vanish under its own length. */
+/** So much of a wall's ends stays visible beside its length, under which a short wall would vanish. */
 const VISIBLE_END = 0.3
 const STEP = 0.35
 /** How much longer a leader may get (in letter heights) to avoid one crossed line, or one crossed text or hole. */
@@ -84,7 +84,7 @@ const ATTEMPTS = 4
 /** Beyond this no place is looked for. */
 const FARTHEST = 1000
 
-/** Short walls choose first, and before them those that found no place nearby the time before. */
+/** Texts of short walls choose first, and before them those that found no place nearby at the last attempt. */
 export function placeTexts(texts: readonly PlanText[], given: Taken, size: number): PlacedText[] {
   const lines = texts.flatMap((owner) =>
     linesAlong(owner.line ?? []).map((line) => ({ ...line, owner })),
@@ -100,14 +100,14 @@ export function placeTexts(texts: readonly PlanText[], given: Taken, size: numbe
     const cost = placed.reduce((sum, place) => sum + (place.cost ?? 0) ** 2, 0)
     if (cost < least) [best, least] = [placed, cost]
     const far = placed.filter((place) => isFar(place, size)).map(({ text }) => text)
-    // Where so many have no place nearby, another order gives them none, and takes a hall full of niches seconds.
+    // With so many texts far from their places another order helps none, and takes a hall full of niches seconds.
     if (far.length === 0 || far.length > texts.length / 4) break
     order = [...far, ...order.filter((text) => !far.includes(text))]
   }
   return best
 }
 
-/** Where each belongs by itself, whatever it covers there. */
+/** Each text at its best place, whatever it covers there. */
 export const usualPlaces = (texts: readonly PlanText[], size: number): PlacedText[] =>
   texts.flatMap((text) => {
     const [middle] = text.usual
@@ -135,7 +135,7 @@ function withText(taken: Taken, { box, isOnLine, leader }: PlacedText, size: num
   return { ...taken, lines, boxes: [...taken.boxes, covered] }
 }
 
-/** Those that cover neither anything else nor each other. */
+/** The settled texts that cover neither anything else nor each other. */
 function settledPlaces(texts: readonly PlanText[], taken: Taken, size: number): PlacedText[] {
   const settled = texts.flatMap((text) => {
     const [middle] = text.usual
@@ -168,7 +168,7 @@ function placeOf(text: PlanText, taken: Taken, size: number): PlacedText {
   return isFar(place, size) ? placeAside(text, ink, visible, taken, size) : place
 }
 
-/** What a text on its own line must leave free. */
+/** What is taken for a text that stands on its own line: of that line only the ends. */
 function withEndsOnly(text: PlanText, taken: Taken, size: number): Taken {
   const { line = [] } = text
   const visible = Math.min(VISIBLE_END * size, lengthOf(line) / 2)
@@ -179,7 +179,7 @@ function withEndsOnly(text: PlanText, taken: Taken, size: number): Taken {
   return { ...taken, lines: [...taken.lines.filter(({ owner }) => owner !== text), ...ends] }
 }
 
-/** What it covers where its middle is at zero. */
+/** The box that the text covers when its middle is at zero. */
 function inkOf({ text }: PlanText, size: number): Box {
   const widths = Array.from(
     text,
@@ -193,7 +193,7 @@ function inkOf({ text }: PlanText, size: number): Box {
   }
 }
 
-/** Answers nothing where the text would cover something else than its own line. */
+/** Null where the text would cover something else than its own line. */
 function placeAt(
   text: PlanText,
   middle: Point,
@@ -219,7 +219,7 @@ const isFree = (box: Box, { lines, boxes, holes }: Taken) =>
   lines.every((line) => !isCrossed(box, line)) &&
   holes.every((hole) => !isOver(box, hole))
 
-/** The nearest place where it covers nothing at all. */
+/** The nearest place where the text covers nothing at all. */
 function placeAside(
   text: PlanText,
   ink: Box,
@@ -254,7 +254,7 @@ function placeAside(
   return best
 }
 
-/** Around a box, those straight above, below and beside it first. */
+/** Directions around a box, those straight above, below and beside it first. */
 const WAYS = [0, 0.25, -0.25, 0.5, -0.5, 0.75, -0.75, 1, -1].flatMap((part) => [
   [part, -1] as const,
   [part, 1] as const,

@@ -98,7 +98,7 @@ export function roomPlanSvg(vertices: readonly ContourVertex[], options: PlanOpt
   ].join('')
 }
 
-/** Each stands above its cut-out. */
+/** Each number stands above its cut-out. */
 const cutoutNumbersSvg = (cutouts: readonly Cutout[], { toX, toY, unit }: Frame): string =>
   cutouts
     .map((cutout, index) => {

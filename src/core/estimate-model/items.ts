@@ -130,7 +130,7 @@ export function normaliseDiscount(payload: unknown): Checked<EstimateDiscount | 
     : { error: TEXT.badDiscountPercent }
 }
 
-/** The same rule over a draft of any shape, for those who store it without normalising. */
+/** The first line that has data but no name, in a draft of any shape: for those who store it without normalising. */
 export function unnamedItemError(draft: unknown): string | null {
   const { rooms, commonItems } = fieldsOf(draft)
   const owners = listOf(rooms)

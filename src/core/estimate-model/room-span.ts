@@ -24,7 +24,7 @@ export function contourSpan(
 /** Metres typed where centimetres belong: the area would be next to nothing. */
 export const isTinySpan = (span: readonly number[]) => Math.max(...span) <= TINY_SIDE_MM
 
-/** It counts, but nobody should be handed its price. */
+/** Such a room counts in the totals, but nobody should be handed its price. */
 export function isTinyRoom({ measurement }: Pick<EstimateRoom, 'measurement'>): boolean {
   const span = contourSpan(measurement)
   return span !== null && isTinySpan(span)

@@ -47,7 +47,7 @@ export const roomWith = <Changes extends object>(changes: Changes) => ({
   ...changes,
 })
 
-/** As a page holds it once it has judged the contour. */
+/** A room as a page holds it once it has judged the contour. */
 export function openRoom(
   vertices: ContourVertex[],
   { cutouts = [], ...changes }: Partial<EstimateRoom> & { cutouts?: Cutout[] } = {},

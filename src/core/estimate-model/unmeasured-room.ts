@@ -40,7 +40,7 @@ export function rectangleDimsFromRoom(
   return lengthM && widthM ? { lengthM, widthM } : null
 }
 
-/** A room that nobody has begun to measure. */
+/** Nobody has typed a size or begun a drawing. */
 export const isUnmeasuredRoom = (room: MeasuredRoom): boolean =>
   !room.contourSketch?.points?.length && hasStartSizes(room)
 

@@ -43,7 +43,7 @@ export function seatChair(chair: PlacedRow, { prepared, placed, plan }: Room): P
   return settled(seated, faultOf(seated, placed, plan))
 }
 
-/** The one that the chair names; the nearest for a chair that names none. */
+/** The table that the chair names; the nearest one for a chair that names none. */
 function tableOf(
   chair: PlacedRow,
   prepared: readonly PlacedRow[],

@@ -6,7 +6,7 @@ import { numberOf } from './values.ts'
 
 type Size = [width: number, depth: number, height: number]
 
-/** In the order in which a list offers them; sizes are typical ones. */
+/** The kinds in the order in which a list offers them, with typical sizes. */
 export const ANALYSIS_KINDS: Record<
   AnalysisKind,
   { type: FurnitureType; label: string; size: Size }

@@ -144,7 +144,7 @@ export const pointBefore = (
   z: from.z + u.z * along + inward.z * away,
 })
 
-/** Its back to the wall, as near to the wanted place as the doors allow; narrower if need be. */
+/** Stands a piece with its back to the wall, as near to the wanted place as the doors allow; narrower if need be. */
 function placeAtWall(
   wall: PlanWall,
   wanted: number,

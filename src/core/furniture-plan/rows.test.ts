@@ -7,7 +7,7 @@ import type { AnalysisPlan, PlacedRow } from './types.ts'
 
 const place = (row: object, plan: AnalysisPlan) => placeWallItems([row], plan)[0]
 
-/** From where to where it reaches over the plan. */
+/** From where to where the piece reaches along an axis of the plan. */
 const extent = (row: PlacedRow | undefined, axis: 'x' | 'z') => {
   const along = row ? itemCorners(row).map((corner) => corner[axis]) : []
   return [Math.min(...along), Math.max(...along)].map((place) => Number(place.toFixed(2)))

@@ -28,7 +28,7 @@ const TEXT = {
     `Кухонный ряд сокращён с ${from.toFixed(2)} до ${to.toFixed(2)} м: свободный участок стены.`,
 }
 
-/** In the order of the first 20 rows of a known kind; the others are left out. */
+/** Answers the first 20 rows of a known kind in their order; the others are left out. */
 export function placeWallItems(items: unknown, plan: AnalysisPlan): PlacedRow[] {
   const rows = nameRows(listOf(items).map(fieldsOf).filter(isKnown).slice(0, MAX_WALL_ITEMS))
   const prepared = rows.map((row) => prepareRow(row, plan))

@@ -101,7 +101,7 @@ const validColor = (value: unknown, otherwise: string) => (isColor(value) ? valu
 
 const typeColor = (type: string) => (isFurnitureType(type) ? FURNITURE_COLORS[type] : NO_TYPE_COLOR)
 
-/** Towards white (255) or black (0) by a share. */
+/** Mixes a colour with white (255) or black (0) by a share. */
 function mixed(color: string, towards: number, share: number): string {
   const channels = [1, 3, 5].map((start) => {
     const channel = Number.parseInt(color.slice(start, start + 2), 16)

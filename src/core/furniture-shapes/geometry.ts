@@ -58,7 +58,7 @@ function narrowTowardsBottom(
   }
 }
 
-/** From the side that a face looks to, so that the pattern is as large on a shelf as on a door. */
+/** Lays the pattern on from the side that a face looks to, so that it is as large on a shelf as on a door. */
 function layTexture(
   { position, normal, uv }: Record<'position' | 'normal' | 'uv', Attribute>,
   repeat: number,

@@ -8,7 +8,7 @@ const SMALLEST_M = 0.05
 const LOWEST_M = 0.005
 /** Thinner parts can't be seen. */
 const THINNEST_M = 0.003
-/** Laid out in front of the piece; they end flush with it. */
+/** Parts with these roles are laid out in front of the piece; they end flush with it. */
 const ON_THE_FRONT = ['gap', 'metal', 'screen']
 
 interface UnderCeiling {

@@ -52,7 +52,7 @@ export const FURNITURE_COLORS: Record<FurnitureType, string> = {
 
 export const WORKTOP_COLOR = '#e6e3db'
 
-/** Hang on a wall above the floor. */
+/** These hang on a wall above the floor. */
 export const MOUNTED_TYPES: FurnitureType[] = [
   'kitchen_wall',
   'air_conditioner',

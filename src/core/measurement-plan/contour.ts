@@ -163,7 +163,7 @@ export function circleDiameterMm(
   return isRound ? Math.round(diameterMm) : null
 }
 
-/** 0 along an arc, too. */
+/** Degrees on the plan; 0 also for an arc. */
 export function wallDirectionDeg(vertices: readonly ContourVertex[], edgeIndex: number): number {
   const start = vertices[edgeIndex]
   if (!start || hasArc(start)) return 0

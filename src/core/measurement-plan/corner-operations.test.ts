@@ -84,9 +84,9 @@ test('a fillet as long as the wall before it starts at the previous corner', () 
 
 test('whoever types the largest radius that a refusal has named is not refused again', () => {
   const corner = (id: string, xMm: number, yMm: number) => ({ id, xMm, yMm })
-  /** Of 30° at its second corner. */
+  /** A triangle with 30° at its second corner. */
   const sharp = [corner('A', 0, 0), corner('B', 3464, 2000), corner('C', 1200, 2000)]
-  /** The end of its arc is rounded towards the next corner. */
+  /** In this room the end of the arc is rounded towards the next corner. */
   const rounded = [
     corner('A', 1606, 1282),
     corner('B', 0, 0),

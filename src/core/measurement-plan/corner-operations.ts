@@ -224,7 +224,7 @@ function filletArc(wedge: CornerWedge, radiusMm: number): { tangentMm: number; a
   return { tangentMm, arc: { sagittaMm, side: wedge.convex ? 'out' : 'in' } }
 }
 
-/** Its arc takes the whole wall; in a sharp corner no whole millimetre may do that, and a side has to be left. */
+/** The largest arc takes the whole wall. In a sharp corner no whole millimetre may do that: a side has to be left. */
 function largestRadiusMm(wedge: CornerWedge): number {
   const { corner, prevLen, nextLen, dPrev, dNext, angleRad } = wedge
   const halfTangent = Math.tan(angleRad / 2)
@@ -232,7 +232,7 @@ function largestRadiusMm(wedge: CornerWedge): number {
   const radiusMm = Math.round(wallMm * halfTangent)
   if (reaches(radiusMm / halfTangent, wallMm)) return radiusMm
   const largestMm = Math.floor((wallMm - MIN_EDGE_MM) * halfTangent)
-  // The arc ends on whole millimetres, and may take one of that side.
+  // The arc's end is rounded to whole millimetres, which may take one from that side.
   const way = prevLen < nextLen ? dPrev : dNext
   const [from, to] = [largestMm / halfTangent, wallMm].map((mm) => pointFrom(corner, [way, mm]))
   return from && to && distanceMm(from, to) < MIN_EDGE_MM ? largestMm - 1 : largestMm

@@ -72,8 +72,8 @@ export function cutoutCenterFromWalls(
 }
 
 /**
- * The walls that tell where the hole is: those that it was placed from, then the nearest ones that it stands
- * before, then the nearest others. Two that cross, or one where none does.
+ * The walls that tell where the hole is: two that cross, or one where none does. First come those that it was placed
+ * from, then the nearest ones that it stands before, then the nearest others.
  */
 export function cutoutAnchorDistances(
   vertices: readonly ContourVertex[],

@@ -145,7 +145,7 @@ test.each<
   const pipe = hole({ xMm, yMm, anchorEdgeIds: [...saved] })
   const anchors = cutoutAnchorDistances(vertices, pipe)
   expect(anchors.map(({ edgeIndex }) => vertices[edgeIndex]?.id).join('')).toBe(walls)
-  // As the form does with another diameter: the hole grows away from both walls.
+  // The form does the same with another diameter: the hole grows away from both walls.
   const wider = { ...pipe, widthMm: 210, heightMm: 210 }
   const grown = { ...wider, ...cutoutCenterFromWalls(vertices, wider, anchors) }
   for (const { edgeIndex } of anchors) {

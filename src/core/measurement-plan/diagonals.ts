@@ -6,7 +6,7 @@ import type { ContourVertex } from './types.ts'
 
 export type Diagonal = [lowerIndex: number, higherIndex: number]
 
-/** Cuts off one ear after another; with arcs, chords and sagittas fix the shape instead. */
+/** Cuts off one ear after another. A room with arcs gets none: its chords and sagittas fix the shape. */
 export function triangulationDiagonals(
   vertices: readonly ContourVertex[],
   { mayTouchCorners = true } = {},
@@ -25,14 +25,14 @@ export function triangulationDiagonals(
 }
 
 /**
- * The same for a canvas that is cut by them. Lengths on paper are rounded, and flat triangles would make
- * centimetres of it, so that two of them take the other diagonal of their four corners. One that runs through
- * a further corner would only repeat the lengths on its way. The ends of an arc are corners like any other.
+ * The diagonals by which a canvas is cut. Lengths on paper are rounded, and flat triangles would make centimetres of
+ * it, so that two of them take the other diagonal of their four corners. A diagonal that runs through a further corner
+ * would only repeat the lengths on its way. The ends of an arc are corners like any other.
  */
 export function cuttingDiagonals(vertices: readonly ContourVertex[]): Diagonal[] {
   const corners = vertices.map(({ id, xMm, yMm }) => ({ id, xMm, yMm }))
   let diagonals = triangulationDiagonals(corners, { mayTouchCorners: false })
-  // Each round leaves fewer flat ones; corners that only arcs keep apart might never come to an end.
+  // Each round leaves fewer flat triangles; corners that only arcs keep apart might never come to an end.
   for (let round = 0; round < corners.length; round += 1) {
     const before = diagonals
     for (const ends of before) diagonals = withoutFlat(corners, diagonals, ends)

@@ -62,7 +62,7 @@ export function formatLengthInput(mm: number | null | undefined, unit: LengthUni
   return String(shown).replace('.', ',')
 }
 
-/** As a sentence tells it, without its unit. */
+/** For a sentence, which names the unit itself. */
 export function formatLength(mm: number, unit: LengthUnit, moreDecimals = 0): string {
   const { mm: unitMm, decimals } = UNIT_FACTS[unit]
   if (decimals === undefined) return formatLengthInput(mm, unit)

@@ -114,7 +114,7 @@ test('a niche under a leaning wall ends where its back meets that wall', () => {
     expect(validateContour(room)).toEqual({ ok: true })
     expect(Math.abs(9e6 - takenMm2 - contourAreaMm2(room))).toBeLessThan(500)
   }
-  // No niche of that depth stands there: the wall is in the way before its side begins.
+  // So deep a niche has no place there: the slanted wall is in the way before its side begins.
   const tooDeep = applyEdgeFeature(attic, 0, niche(0, 400, 1500))
   expect(validateContour(tooDeep)).toMatchObject({ code: 'self_intersecting' })
 })

@@ -187,7 +187,7 @@ export function isPositiveInt(value: unknown): value is number {
 
 export type Step = [direction: Direction, lengthMm: number]
 
-/** In whole millimetres; a half goes up, as on the service. */
+/** The end of the steps in whole millimetres; a half goes up, as on the service. */
 export function pointFrom(from: Point, ...steps: Step[]): Point {
   let { xMm, yMm } = from
   for (const [{ x, y }, lengthMm] of steps) {
@@ -218,7 +218,7 @@ function checkFeature(vertices: Contour, edgeIndex: number, feature: EdgeFeature
   ensure(kind === 'bump' || !besideArc, TEXT.notchBesideArc)
 }
 
-/** Each from the rounded one before it, so that the niche keeps its own width and depth. */
+/** Each point is measured from the rounded one before it, so that the niche keeps its own width and depth. */
 function featurePoints(
   vertices: Contour,
   edgeIndex: number,

@@ -78,7 +78,7 @@ test('niches of one wall fit in whichever order they were dictated', () => {
 })
 
 test('a niche at the end of the walk leaves the others on the walls they name', () => {
-  // It ends in the walk's first corner, which it removes from the contour.
+  // This niche ends in the walk's first corner, which it removes from the contour.
   const last = niche(3, 2000)
   const cutouts = [last, niche(0, 1500), { ...niche(1, 500), kind: 'bump' as const }]
   expect(outline(buildWalkedContour({ walls: ROOM, cutouts }))).toEqual([

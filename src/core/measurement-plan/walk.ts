@@ -75,8 +75,8 @@ interface PlannedCutout {
 }
 
 /**
- * From the last wall to the first and from the far end of each: a niche moves only what comes
- * after it, so the offsets still to be used keep their starting point.
+ * The cut-outs from the last wall to the first and from the far end of each: a niche moves only what comes after it, so
+ * the offsets still to be used keep their starting point.
  */
 function planCutouts(
   walls: readonly WalkedWall[],
@@ -125,7 +125,7 @@ function applyCutouts(corners: ContourVertex[], plan: readonly PlannedCutout[]):
   return vertices
 }
 
-/** Two that start at one corner would otherwise end up one inside the other. */
+/** Two cut-outs that start at one corner would otherwise end up one inside the other. */
 function overlaps(nearer: PlannedCutout, farther: PlannedCutout | undefined): boolean {
   if (farther?.wallIndex !== nearer.wallIndex) return false
   return nearer.offsetMm + nearer.cutout.widthMm > farther.offsetMm

@@ -48,7 +48,7 @@ export function edgeMap(
   return edges
 }
 
-/** By the grey of the nearer pixel: far away, neighbouring pixels lie farther apart by themselves. */
+/** Least jumps by the grey of the nearer pixel: far away, neighbouring pixels lie farther apart by themselves. */
 function depthJumps(depthStep: number): number[] {
   return Array.from({ length: 256 }, (_, nearer) =>
     Math.max(2, (depthStep * (255 - nearer + 40)) / 255 + 1),

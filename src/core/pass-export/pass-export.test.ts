@@ -24,7 +24,7 @@ describe('the archive', () => {
   test('has every byte in its place', () => {
     const archive = zipStore(
       [{ name: 'a', data: ascii('abc') }],
-      new Date(2025, 0, 31, 14, 25, 7), // 0x7323, 0x5a3f
+      new Date(2025, 0, 31, 14, 25, 7), // stored as 0x7323, 0x5a3f
     )
     const described = '0000 0000 2373 3f5a c2412435 03000000 03000000 0100 0000'
     const expected = [

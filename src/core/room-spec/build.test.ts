@@ -268,7 +268,7 @@ test('the fingerprint follows the geometry and nothing else', () => {
     { id: 'B', xMm: 3000, yMm: 0 },
     { id: 'C', xMm: 0, yMm: 2000 },
   ]
-  // The service stores these; a change here makes every linked project look outdated.
+  // The service stores these fingerprints; a change here makes every linked project look outdated.
   expect(roomFingerprint({})).toBe('0875491125724d9e')
   expect(roomFingerprint({ measurement: { vertices: triangle, heightMm: 2700 } })).toBe(
     '95004e70534f27d1',

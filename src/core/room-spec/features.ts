@@ -243,7 +243,7 @@ function isFeatureId(id: unknown): id is string {
   return typeof id === 'string' && FEATURE_ID_PATTERN.test(id)
 }
 
-/** Compared exactly; whether such a vertex exists is a question of geometry. */
+/** Ids are compared exactly, so nothing is trimmed; whether such a vertex exists is a question of geometry. */
 function isVertexRef(id: unknown): id is string {
   return typeof id === 'string' && id.length >= 1 && id.length <= MAX_VERTEX_ID_LENGTH
 }

@@ -32,7 +32,7 @@ export function ceilingPolygons(
   return levels.map((level) => ({ ...level, polygons: cutHoles(level.polygons, holes) }))
 }
 
-/** What is left of the polygons, in convex pieces. */
+/** What the holes leave of the polygons, in convex pieces. */
 export function cutHoles(
   polygons: readonly PlanPoint[][],
   holes: readonly PlanPoint[][],

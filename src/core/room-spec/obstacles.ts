@@ -78,7 +78,7 @@ function obstacleCorners({ x, z, width, depth, rotation }: Footprint): PlanPoint
   return [corner(-dx, -dz), corner(dx, -dz), corner(dx, dz), corner(-dx, dz)]
 }
 
-/** By area: all four corners may stand in the room while a wall runs through the middle. */
+/** Compares areas: all four corners may stand in the room while a wall runs through the middle. */
 function isInsideRoom(corners: Polygon, outline: Polygon): boolean {
   // Absurdly far away the corners fall together, and a footprint without area would fit anywhere.
   if (!boxesOverlap(boxOf(corners), boxOf(outline))) return false

@@ -95,7 +95,7 @@ function startAlongWall(
   return { error: TEXT.notFromEnd(label, wall) }
 }
 
-/** The lowest one above it: a wall may run below several. */
+/** The lowest ceiling above the opening: a wall may run below several. */
 export function ceilingOverOpening(
   { segments }: Pick<SpecWall, 'segments'>,
   { offset, width }: Pick<SpecOpening, 'offset' | 'width'>,

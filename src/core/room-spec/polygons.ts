@@ -21,7 +21,7 @@ export function dist(a: PlanPoint, b: PlanPoint): number {
   return Math.sqrt((b.x - a.x) ** 2 + (b.z - a.z) ** 2)
 }
 
-/** Equally near ones keep their order. */
+/** Equally near points keep their order. */
 export const nearestFirst = (points: readonly PlanPoint[], target: PlanPoint): PlanPoint[] =>
   points
     .map((point) => ({ point, away: dist(point, target) }))
@@ -29,7 +29,7 @@ export const nearestFirst = (points: readonly PlanPoint[], target: PlanPoint): P
     .map(({ point }) => point)
 
 export function lerp(a: PlanPoint, b: PlanPoint, t: number): PlanPoint {
-  // The end itself, which the sum below can miss by its last digit.
+  // The sum below can miss the end itself by its last digit.
   if (t === 1) return { x: b.x, z: b.z }
   return { x: a.x + (b.x - a.x) * t, z: a.z + (b.z - a.z) * t }
 }
@@ -56,7 +56,7 @@ export function crossingParams(a: PlanPoint, b: PlanPoint, c: PlanPoint, d: Plan
   if (length < SAME_POINT) return []
   const sideOfC = cross(a, b, c)
   const sideOfD = cross(a, b, d)
-  // Most lines pass well to one side; a room full of arcs has thousands of them.
+  // Most lines pass well to one side of a → b; a room full of arcs has thousands of them.
   const near = 2 * EPS * length
   if (Math.min(sideOfC, sideOfD) > near || Math.max(sideOfC, sideOfD) < -near) return []
   const met = [c, d]

@@ -4,7 +4,7 @@ import type { RoomSpec } from './types.ts'
 
 const LISTS = ['steps', 'openings', 'obstacles', 'cutouts'] as const
 
-/** The very record that came, where it has them all: what is worked out of a room is kept by it. */
+/** Answers the very record that came, where it has all lists: what is worked out of a room is remembered by it. */
 export function receivedRoom(spec: RoomSpec): RoomSpec {
   const missing = LISTS.filter((name) => !Array.isArray(spec[name]))
   if (missing.length === 0) return spec

@@ -33,7 +33,7 @@ export function cutout(shape: string, place: string, size: string, rotationDeg =
   return { id, shape, label: '', ...places(place)[0], widthMm, heightMm, rotationDeg }
 }
 
-/** In the wall that begins at the first vertex. */
+/** An opening in the wall that begins at the first vertex. */
 export const opening = (
   type: string,
   offsetMm: number,

@@ -124,7 +124,7 @@ function placeBoundary(
 }
 
 function shapeFault({ boundary, orientation }: ConvexZone, outline: Polygon): string | null {
-  // Asked this way round, since absurd coordinates make the area no number at all.
+  // Not written with `<`: absurd coordinates make the area no number at all, which is refused, too.
   if (!(areaOf(boundary) >= MIN_AREA_M2)) return TEXT.noArea
   // A star turns one way at every corner too, but its tips lie outside its own sides.
   const isSimple = boundary.every((point) => insideConvex(point, boundary, orientation))

@@ -18,8 +18,8 @@ import { middleOf, type WalkSpace } from '../room-walk.ts'
 
 const SAMPLE = 0.025
 /**
- * Planned closer than walked: past a corner the samples of two looks at one way may differ by a hair,
- * and the tour would stop there.
+ * A way is planned with closer samples than it is walked with: past a corner two checks of one way may differ by a
+ * hair, and the tour would stop there.
  */
 const PLANNED_SAMPLE = 0.005
 /** No room is longer. */
@@ -31,11 +31,11 @@ const SAME_PLACE = 0.001
 
 /** Nearer to the middle than this, "towards the middle" is no direction. */
 export const AT_CENTRE = 0.3
-/** A wall so near behind the middle fills the picture like one before it. */
+/** A wall so near behind the room's middle fills the picture like one before it. */
 const WALL_BEHIND = 0.5
 /**
- * A column so near to the middle, and to the line there, is all that one would see. So far beside it one looks into
- * the room, in a narrow one a share of its width: farther there is only the wall.
+ * A column so `near` to the middle, and to the line there (`hides`), is all that one would see. So far `beside` it one
+ * looks into the room, in a narrow one a `share` of its width: farther there is only the wall.
  */
 const COLUMN = { near: 1, hides: 0.15, beside: 1.5, share: 0.4 }
 
@@ -48,7 +48,7 @@ export interface RoomTourPlan {
   length: number
   /** The middle of the floor that can be reached. */
   centre: PlanPoint
-  /** Where there is only a wall or a column to be seen towards that middle: what one looks at instead. */
+  /** What one looks at from a place where only a wall or a column is to be seen towards that middle. */
   centreFrom?(place: PlanPoint): PlanPoint
 }
 
@@ -90,7 +90,7 @@ export function planRoomTour(
   return {
     ...way,
     centre,
-    // In a corridor there is only its wall beside a column.
+    // Beside a column in a corridor there is only the wall.
     centreFrom(place) {
       const aside = beside(place)
       return pointInPolygon(aside, outline) ? aside : usual(place)
@@ -107,7 +107,7 @@ function pastWalls(centre: PlanPoint, floor: readonly PlanPoint[], outline: Poly
   }
 }
 
-/** Beside the way or behind the middle it hides nothing, and whoever turned aside would film the next wall. */
+/** A column beside the way or behind the middle hides nothing, and whoever turned aside would film the next wall. */
 function standsBetween(column: SpecObstacle, way: readonly PlanPoint[], centre: PlanPoint) {
   const reach = Math.max(column.width, column.depth) / 2 + COLUMN.hides
   return way.some(
@@ -117,7 +117,7 @@ function standsBetween(column: SpecObstacle, way: readonly PlanPoint[], centre: 
   )
 }
 
-/** On the side on which the way leads past it: there the camera looks ahead first, and back into the room at the end. */
+/** One looks past the column on the side of the way: there the camera looks ahead first, and back at the end. */
 function pastColumn(
   column: SpecObstacle,
   way: readonly PlanPoint[],

@@ -12,7 +12,7 @@ const eye = (x: number, z: number) => ({ x, y: 1.5, z })
 const anywhere = { isSafe: () => true }
 const hall = { minX: 0, maxX: 20, minZ: 0, maxZ: 3 }
 
-/** Ten pictures a second, until the camera has arrived. */
+/** Ten moments of the tour a second, until the camera has arrived. */
 function film(spec: RoomSpec, start: ReturnType<typeof eye>, yaw: number) {
   const plan = planRoomTour(createWalkSpace(spec), spec.bounds, start)
   if (!plan) throw new Error('no tour')
@@ -78,7 +78,7 @@ describe('the way', () => {
       .map(({ position: { x, z }, yaw }) =>
         Math.abs((3 - x) * Math.cos(yaw) - (2.4 - z) * Math.sin(yaw)),
       )
-    // Farther beside the middle of the picture than the column is wide.
+    // The column is farther beside the middle of the picture than it is wide.
     expect(Math.min(...aside)).toBeGreaterThan(0.45)
   })
 

@@ -27,7 +27,7 @@ export const PROJECT_LIMITS = {
   openings: 12,
   lightLines: 12,
   photos: PHOTO_LIMITS.inRoom,
-  /** Of one photo that a picture by AI must leave as they are. */
+  /** The most regions of one photo that a picture by AI must leave as they are. */
   photoRegions: 6,
 }
 
@@ -38,7 +38,7 @@ const TEXT = {
   noContour: 'Проект повреждён: в нём нет контура комнаты.',
 }
 
-/** Around the middle, though not to the millimetre: contours are stored in whole centimetres. */
+/** A rectangle around the plan's middle, though not to the millimetre: contours are stored in whole centimetres. */
 export function rectangleContour(width: number, length: number): PlanPoint[] {
   const [left, right] = endsOf(width)
   const [far, near] = endsOf(length)

@@ -145,7 +145,7 @@ describe('furniture is moved', () => {
   })
 
   test('and goes on along that wall, or turns there', () => {
-    const contour = rectangleContour(5, 4).map(({ x, z }) => ({ x: x * 1.0028, z })) // Up to 2.507.
+    const contour = rectangleContour(5, 4).map(({ x, z }) => ({ x: x * 1.0028, z })) // The wall is at 2.507.
     const room = design({ contour })
     const stopped = movedItem(room, chest, { x: 9, z: 0 })
     expect(stopped.x).toBe(1.907)

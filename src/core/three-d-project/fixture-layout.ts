@@ -36,10 +36,10 @@ const DECIMAL_ERROR = 0.000001
 const ROUNDING_M = 0.01
 /** How far from furniture a place must be before it is rounded to the centimetre. */
 const NEW_PLACE_M = FURNITURE_CLEARANCE_M + ROUNDING_M
-/** The ceiling steps up into a niche, too. */
+/** How far lamps hang from a step of the ceiling; the edge of a niche is one, too. */
 const BESIDE_STEP_M = LIMITS.stepClearance - ROUNDING_M
 
-/** Without lines and a niche nothing of the kind is in the way. */
+/** Where light lines or the niche are not given, they are in no lamp's way. */
 type LitRoom = ProjectRoom & Partial<Pick<ProjectDesign, 'lightLines' | 'curtainNiche'>>
 
 interface LayoutWish {
@@ -52,7 +52,7 @@ interface LayoutWish {
 
 type PlaceTest = (point: PlanPoint) => boolean
 
-/** The places that the employee sees, and that are saved. */
+/** The lamps' places as the employee sees them, and as they are saved. */
 export function fixturePositionsFor(room: LitRoom, wish: LayoutWish): PlanPoint[] {
   const { kept, count, category } = wish
   if (lampKind(category).isAlone) return centralPosition(room, kept)
@@ -63,8 +63,8 @@ export function fixturePositionsFor(room: LitRoom, wish: LayoutWish): PlanPoint[
 }
 
 /**
- * The same where the ceiling itself is new to the lamps: whatever was kept in a place that a new layout would
- * never choose is laid out anew.
+ * Places for lamps that come under another ceiling: if one was kept where a new layout would never hang it, all are
+ * laid out anew.
  */
 export function checkedPositionsFor(room: LitRoom, wish: LayoutWish): PlanPoint[] {
   const isSound = wish.kept.every(ceilingTest(room))
@@ -99,7 +99,7 @@ export function keepsPlacesForClient(design: ProjectDesign & ProjectRoom): boole
 
 // ---- What is in the way ----
 
-/** What hangs there is looked up once for all places. */
+/** Cut-outs and things at the ceiling are looked up once for all places. */
 function placeTest(room: ProjectRoom, clearance = CLEARANCE_M): PlaceTest {
   const cutouts = (room.roomSpec?.cutouts ?? []).map(({ polygon }) => polygon)
   const blocking = planItems(room).filter((item) => blocksCeilingLighting(room, item))
@@ -137,7 +137,7 @@ function furnitureTest(room: ProjectRoom, clearance = FURNITURE_CLEARANCE_M): Pl
   return (point) => !tall.some((item) => pointInOrNearItem(point, item, clearance - DECIMAL_ERROR))
 }
 
-/** Worked out once for each height: a measured room and a drawn contour are new values when they change. */
+/** Clients' rooms, made once for each height: a measured room and a drawn contour are new values when they change. */
 const clientRooms = new WeakMap<object, { height: number; client: RoomPlacementContext | null }>()
 
 function clientRoom(room: ProjectRoom): RoomPlacementContext | null {
@@ -162,8 +162,8 @@ function furnishedRoom(client: RoomPlacementContext, obstacles: ProjectRoom['obs
 }
 
 /**
- * That page's own layout comes nearer to the walls: a room too narrow for any other may have places by it. Beside
- * lines of light it shows no spots.
+ * The layout of the client's page comes nearer to the walls: a room too narrow for any other may have places by it.
+ * Beside lines of light that page shows no spots.
  */
 function clientPlaces(room: LitRoom, spotCount: number): PlanPoint[] {
   const client = clientRoom(room)
@@ -187,7 +187,7 @@ function areUsable(room: ProjectRoom, kept: readonly PlanPoint[], count: number)
   )
 }
 
-/** Fewer hang than were wished, since there is no place for another one. */
+/** Whether fewer lamps hang than were wished because there is no place for another one. */
 const isFull = (room: ProjectRoom, lamps: readonly PlanPoint[]) =>
   !usableCells(room, placeTest(room)).some((cell) =>
     lamps.every((lamp) => dist(cell, lamp) >= BETWEEN_LAMPS_M + ROUNDING_M),
@@ -206,11 +206,11 @@ function newPlaceTest(room: LitRoom): PlaceTest {
   return (point) => isFree(point) && isSound(toStored(point))
 }
 
-/** In their order: among equally good places the first one counts. */
+/** The usable places of a grid, in its order: among equally good ones the first counts. */
 const usableCells = ({ contour }: ProjectRoom, isUsable: PlaceTest): PlanPoint[] =>
   gridOver(contourBounds(contour), CELLS).filter(isUsable)
 
-/** The first as far from the middle as can be, each next one as far from all others. */
+/** The first lamp hangs as far from the middle as can be, each next one as far from all others. */
 function spreadPositions(room: LitRoom, count: number, isUsable: PlaceTest): PlanPoint[] {
   const chosen: PlanPoint[] = []
   let cells = usableCells(room, isUsable)
@@ -223,7 +223,7 @@ function spreadPositions(room: LitRoom, count: number, isUsable: PlaceTest): Pla
   return normaliseFixturePositions(chosen)
 }
 
-/** A project keeps the middle of its ceiling, though a new chandelier would hang beside a step there. */
+/** A project keeps its chandelier in the middle of the ceiling, though a new one would not hang beside a step there. */
 function centralPosition(room: LitRoom, kept: readonly PlanPoint[]): PlanPoint[] {
   const [place] = kept
   const [middle] = centralCell(room, placeTest(room))

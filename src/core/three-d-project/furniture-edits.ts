@@ -18,7 +18,7 @@ export interface ItemPlace extends PlanPoint {
 }
 
 const HALVINGS = 18
-/** So near, an item stands at a wall; a shorter way is no movement. */
+/** An item this near stands at a wall; a shorter way is no movement. */
 const AGAINST_WALL_M = 0.005
 
 const TEXT = {
@@ -36,8 +36,8 @@ const TEXT = {
 // ---- Moving ----
 
 /**
- * Where the item isn't moved it stays to the millimetre: rounded into the wall that has stopped it, it could
- * neither go along that wall nor turn.
+ * Where the item isn't moved its place is not rounded: rounded into the wall that has stopped it, it could neither go
+ * along that wall nor turn.
  */
 const askedPlace = (item: ProjectItem, { x, z, rotationY = item.rotationY }: ItemPlace) => ({
   x: x === item.x ? x : toHundredth(x),
@@ -74,7 +74,7 @@ export function pulledItem(room: ProjectRoom, stored: ProjectItem, place: PlanPo
   return nearest
 }
 
-/** A corner of the room may also touch the middle of a long cupboard. */
+/** Asked both ways round: a corner of the room may also touch the middle of a long cupboard. */
 function wallsAt({ contour }: ProjectRoom, item: ProjectItem) {
   const corners = itemCorners(item)
   const isAt = (points: PlanPoint[], sides: [PlanPoint, PlanPoint][]) =>
@@ -109,8 +109,8 @@ function farthestOnTheWay(room: ProjectRoom, from: ProjectItem, to: ProjectItem)
 }
 
 /**
- * The item where people read its place: at a slanted wall the nearest whole millimetres may lie beyond it, so
- * the next ones count too. On its way it stays right at the wall, or it could not go along it.
+ * The item on whole millimetres, as people read its place: at a slanted wall the nearest ones may lie beyond it, so the
+ * next ones count too. While it is moved it stays right at the wall, or it could not go along it.
  */
 export function onMillimetres(room: ProjectRoom, item: ProjectItem): ProjectItem {
   const around = (metres: number) => [-0.001, 0, 0.001].map((way) => toMillimetre(metres + way))
@@ -119,13 +119,13 @@ export function onMillimetres(room: ProjectRoom, item: ProjectItem): ProjectItem
   return places.find((place) => itemFitsRoom(room, belowCeiling(room, item, place))) ?? item
 }
 
-/** Only what was too high before ends at the ceiling: all else keeps its height, and stops where that gets lower. */
+/** Only an item that was too high before ends at the ceiling: others keep their height, and stop where it is lower. */
 const belowCeiling = (room: ProjectRoom, before: ProjectItem, now: ProjectItem) =>
   endingAtCeiling(room, before) === before ? now : endingAtCeiling(room, now)
 
 // ---- Changing ----
 
-/** The fields of the item's form; what it has no field for stays. */
+/** Takes over what was typed in the item's form; what that has no field for stays. */
 export function changedItem(
   room: ProjectRoom,
   item: ProjectItem,
@@ -141,7 +141,7 @@ const GLASS_FRONTS = 'kitchen-wall-glass'
 
 export const hasGlassFronts = ({ templateId }: ProjectItem) => templateId === GLASS_FRONTS
 
-/** Only upper kitchen cabinets have a choice; another template of theirs is left alone. */
+/** Only upper kitchen cabinets have a choice of fronts; another template of theirs is left alone. */
 export function templateWithFronts(item: ProjectItem, isGlass: boolean): string | null {
   if (item.type !== 'kitchen_wall') return item.templateId
   if (isGlass) return GLASS_FRONTS
@@ -179,13 +179,13 @@ export function newItem(
   return { value: { item, foundItself: false } }
 }
 
-/** As near to the middle of the room as can be. */
+/** Places the item as near to the middle of the room as can be. */
 function inFreePlace(
   room: ProjectRoom,
   item: ProjectItem,
   overlaps: (item: ProjectItem) => boolean,
 ): ProjectItem | null {
-  // One for all places: a copy for each of thousands would take longer than their checks.
+  // One object for all places: a copy for each of thousands would take longer than their checks.
   const moved = { ...item }
   const place = findFreePlace(room.contour, {
     size: item,

@@ -11,7 +11,7 @@ export const OTHER_MOUNT = 'estimate-mount'
 export const isSameRoom = (one?: MeasuredRoom, other?: MeasuredRoom): boolean =>
   one !== undefined && one.estimateId === other?.estimateId && one.roomId === other.roomId
 
-/** Of all 3D projects of one room. */
+/** `projects`: all 3D projects of one room. */
 export function newestChoice<Project extends Pick<ThreeDProject, 'clientSelections'>>(
   projects: readonly Project[],
 ): { choice: ClientSelection; project: Project } | undefined {

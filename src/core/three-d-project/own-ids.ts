@@ -33,7 +33,7 @@ export function withOwnIds(project: Fields): Fields {
   }
 }
 
-/** Of two things with one name each gets an id of its own. */
+/** Two things with one name get an id each. */
 function freeId(name: string, taken: Set<string>): string {
   for (let count = 1; ; count += 1) {
     const id = idFrom(`${name} ${count}`)
@@ -43,7 +43,7 @@ function freeId(name: string, taken: Set<string>): string {
   }
 }
 
-/** In the form of those that are made by chance, which a service may insist on. */
+/** The id has the form of a random UUID, which a service may insist on. */
 function idFrom(text: string): string {
   const [first, last] = [hashText(text), hashText(`${text} `)]
   const [time, low, high] = [first.slice(0, 8), first.slice(8, 12), first.slice(13)]

@@ -56,7 +56,7 @@ export function roomContentsProblem(
   return curtainNiche && curtainNiche.wallIndex >= contour.length ? TEXT.noNicheWall : ''
 }
 
-/** In the middle of the wall that closes the contour. */
+/** The new corner comes into the middle of the wall that closes the contour. */
 export function withNewCorner(contour: Contour): PlanPoint[] {
   const [first, last] = [contour[0], contour.at(-1)]
   if (!first || !last || contour.length >= MAX_CORNERS) return [...contour]
@@ -100,7 +100,7 @@ export function openingProblem(
   return overlapsOpening(opening, openings, ignoredId) ? TEXT.overlaps : ''
 }
 
-/** Replaces the one with this id, or adds another. */
+/** Replaces the opening that is being edited, or adds another. */
 export function withOpening(
   room: Pick<ProjectDesign, 'contour' | 'height' | 'openings'>,
   typed: object,
@@ -128,7 +128,7 @@ export function withLightLine(
     return { error: TEXT.manyLines }
   const line = normaliseLightLine({ ...typed, id: editedId }, newId)
   if (!itemFitsPolygon(lightLineFootprint(line), contour)) return { error: TEXT.lineLeavesRoom }
-  // A second press would order twice what is seen once.
+  // A second press would order the line twice, though it is seen once.
   const isThere = editedId === null && lightLines.some((other) => isSamePlace(other, line))
   return { value: isThere ? lightLines : withEntry(lightLines, line) }
 }
@@ -142,7 +142,7 @@ interface Edited {
   newId: NewId
 }
 
-/** In its old place, or at the end. */
+/** Puts the entry into its old place, or at the end. */
 export const withEntry = <Entry extends { id: string }>(
   entries: readonly Entry[],
   entry: Entry,

@@ -30,7 +30,7 @@ const drawn = (fields: Partial<ProjectRoom> = {}): ProjectRoom => ({
   ...fields,
 })
 
-/** With a lower ceiling over its left half. */
+/** A room with a lower ceiling over its left half. */
 function measured(): ProjectRoom {
   const roomSpec = built({
     measurement: { vertices: vertices('0 0, 4000 0, 4000 3000, 0 3000'), heightMm: 2700 },
@@ -150,7 +150,7 @@ describe('lamps', () => {
     [1.2, 3, 6, 6],
     [2, 2, 8, 8],
     [6, 6, 10, 10],
-    [1.5, 1.5, 10, 4], // No fifth one finds a place.
+    [1.5, 1.5, 10, 4], // No fifth lamp finds a place.
     [1, 2, 4, 3],
   ])('%d × %d m: of %d chosen ones %d hang', (width, length, chosen, hang) =>
     expect(lay(drawn({ contour: rectangleContour(width, length) }), chosen)).toHaveLength(hang),

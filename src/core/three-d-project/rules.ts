@@ -57,11 +57,11 @@ export { areaOf, boxOf as contourBounds }
 
 type Plan = Pick<ProjectRoom, 'contour' | 'roomSpec'>
 
-/** As in the estimate: an arc is longer than the sides that it is drawn with. */
+/** The perimeter as in the estimate: an arc is longer than the sides that it is drawn with. */
 export const roomPerimeter = ({ contour, roomSpec }: Plan) =>
   roomSpec?.perimeter ?? polygonEdges(contour).reduce((sum, [a, b]) => sum + dist(a, b), 0)
 
-/** Those that people count: an arc has none between its ends. */
+/** The corners that people count: an arc has none between its ends. */
 export const roomCorners = ({ contour, roomSpec }: Plan): readonly PlanPoint[] =>
   roomSpec?.vertices ?? contour
 
@@ -76,7 +76,7 @@ export function wallNumbers({ contour, roomSpec }: Plan): number[] {
   return wallsOfSides(roomSpec).map((id) => ids.indexOf(id) + 1)
 }
 
-/** The first side of the wall that was typed; it stands for all of them. */
+/** The first side of the wall whose number was typed; it stands for all sides of that wall. */
 export function sideOfWall(plan: Plan, typed: unknown): number {
   const walls = wallNumbers(plan)
   return walls.indexOf(Math.round(clamp(typed, 1, walls.at(-1) ?? 1, 1)))
@@ -84,7 +84,7 @@ export function sideOfWall(plan: Plan, typed: unknown): number {
 
 // ---- Ceilings ----
 
-/** Of the main ceiling. */
+/** The height of the main ceiling. */
 export const roomHeight = ({ roomSpec, height }: ProjectRoom) => roomSpec?.height ?? height
 
 /** Over a whole item the lowest ceiling counts. */
@@ -145,7 +145,7 @@ export function ceilingCoverage(room: ProjectRoom) {
 
 // ---- Things in the room ----
 
-/** What was measured there: it takes its place, but nobody moves it. */
+/** Things that were measured in the room: they take their place, but nobody moves them. */
 export const fixedItems = ({ roomSpec }: ProjectRoom): FixedItem[] => specObstacleItems(roomSpec)
 
 /** The project's own things first, so that an index among them is one here too. */
@@ -168,8 +168,8 @@ export function itemFitsRoom(
 const LEAST_HEIGHT_M = 0.2
 
 /**
- * A wall cupboard that was made to reach a ceiling measured lower since. It ends there as long as enough of it is left;
- * the stored one keeps its height, since the ceiling may have been misread.
+ * A wall cupboard that reached a ceiling measured lower since ends there, as long as enough of it is left. The stored
+ * one keeps its height, since the ceiling may have been misread.
  */
 export function endingAtCeiling(room: ProjectRoom, item: ProjectItem): ProjectItem {
   const { elevation, height } = item
@@ -191,14 +191,14 @@ export function overlapTest(room: ProjectRoom, ownIndex = -1): (item: FurnitureI
     )
 }
 
-/** With an index, that one of the plan's items is the candidate itself. */
+/** `ownIndex`: which of the plan's items is the candidate itself. */
 export const overlapsOtherItem = (room: ProjectRoom, candidate: FurnitureItem, ownIndex = -1) =>
   overlapTest(room, ownIndex)(candidate)
 
 export const cutsCeiling = (room: ProjectRoom, item: FurnitureItem) =>
   item.type === 'wardrobe' && blocksCeilingLighting(room, item)
 
-/** No lamp can hang where it stands. */
+/** Whether no lamp can hang where the item stands. */
 export const blocksCeilingLighting = (room: ProjectRoom, item: FurnitureItem) =>
   affectsCeilingPlan(item, ceilingAt(room, item)) && itemIsInside(room, item)
 

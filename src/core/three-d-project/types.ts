@@ -115,7 +115,7 @@ export interface ProjectSource {
 export interface SourceState {
   status: 'ok' | 'changed' | 'unmeasured' | 'missing'
   message: string
-  /** That the workshop gets with the estimate, and the profile that it needs. */
+  /** The mounting that the workshop gets with the estimate, and the profile that it needs. */
   mount?: { name: string } & Pick<ProjectDesign, 'profileStyle'>
 }
 
@@ -130,7 +130,7 @@ export interface ClientSelection {
 export interface ClientRelease {
   id: string
   createdAt: string
-  /** Of the project, when it was published. */
+  /** The project's revision when it was published. */
   sourceRevision?: number
   publicToken: string
   /** Absent, or `ready`: the link works. */

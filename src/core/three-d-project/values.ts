@@ -65,7 +65,7 @@ export function normaliseClientObstacle(value: unknown, newId: NewId): ProjectIt
 const readWall = (value: unknown, { length }: readonly PlanPoint[]) =>
   Math.floor(clamp(value, 0, Math.max(0, length - 1), 0) + 0.5)
 
-/** Its wall is one of this contour's. */
+/** The opening's wall becomes one of this contour's. */
 export function normaliseOpening(
   value: unknown,
   contour: readonly PlanPoint[],
@@ -116,7 +116,7 @@ export const normaliseFixturePositions = (value: unknown): PlanPoint[] =>
     .filter(({ x, z }) => Number.isFinite(x) && Number.isFinite(z))
     .map(({ x, z }) => ({ x: toHundredth(x), z: toHundredth(z) }))
 
-/** Undefined for one that nobody could draw: the photos can be analysed anew. */
+/** Undefined for an analysis that nobody could draw: the photos can be analysed anew. */
 export function readPhotoAnalysis(value: unknown): PhotoAnalysis | undefined {
   if (!isPlainRecord(value)) return undefined
   const { furniture = [], items = [], walls = [] } = value

@@ -39,8 +39,8 @@ export function wallsFacingCamera(
 }
 
 /**
- * Level, so that the item stays under the pointer; upright for a ray so flat that it would meet the
- * level plane far outside the room.
+ * The plane is level, so that the item stays under the pointer; upright for a ray so flat that it would meet the level
+ * plane far outside the room.
  */
 export function dragPlane(direction: Point3, point: Point3, { flat = 0.2 } = {}): DragPlane {
   const { x, y, z } = direction

@@ -97,7 +97,7 @@ export function findFreePlace(
   return null
 }
 
-/** Nearest first. */
+/** The places of the grid, nearest first. */
 function gridAround(aim: PlanPoint, box: Box, step: number, maxCells: number): PlanPoint[] {
   const cell = Math.max(step, (box.maxX - box.minX) / maxCells, (box.maxZ - box.minZ) / maxCells)
   const points = [aim]

@@ -3,10 +3,10 @@
 import { dist } from '../room-spec/polygons.ts'
 import type { ProjectGeometry, ProjectOpening } from './types.ts'
 
-/** Free at both ends of the wall, and below the ceiling. */
+/** How much stays free at both ends of the wall, and below the ceiling. */
 export const OPENING_MARGIN_M = 0.05
 
-/** Also of openings that an older project has stored: any of their numbers may be missing. */
+/** Judges openings that an older project has stored, too: any of their numbers may be missing. */
 export function openingFits(
   { wallIndex, offset, width, height, sill }: ProjectOpening,
   { contour, height: ceiling }: Readonly<Pick<ProjectGeometry, 'contour' | 'height'>>,

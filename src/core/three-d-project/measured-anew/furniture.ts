@@ -11,14 +11,14 @@ import { wayAlongWall } from './places.ts'
 import { overlapM, type Piece, pushedApart, type Surroundings, type Thing } from './pushing.ts'
 import { remeasured } from './room.ts'
 
-/** Places are kept to the millimetre: so far a row at a slanted wall may overlap. */
+/** So far pieces in a row at a slanted wall may overlap, since places are kept to the millimetre. */
 const TOUCH_M = 0.005
-/** Of decimal numbers. */
+/** How far decimal numbers may be off. */
 const ERROR_M = 1e-6
-/** Enough to see whether there is room for all. */
+/** Rounds of pushing that are enough to see whether there is room for all. */
 const LITTLE_PATIENCE = 3
 
-/** Where a piece that has lost its place is tried: around that, by its own axes. */
+/** How far from the place that it has lost a piece is tried, along its own axes. */
 const AWAY_M = [-0.8, -0.4, 0, 0.4, 0.8]
 const PLACES = nearestFirst(
   AWAY_M.flatMap((x) => AWAY_M.map((z) => ({ x, z }))),
@@ -47,17 +47,17 @@ export function refurnished(before: ProjectRoom, after: ProjectRoom): readonly P
   return obstacles.flatMap((home) => standing.find((piece) => piece.home === home)?.item ?? [])
 }
 
-/** What touches a wall may miss it by a hair: a room that kept its form moves nothing. */
+/** A room that kept its form moves nothing, though what touches a wall may miss it by a hair. */
 export const keepsForm = (before: Pick<ProjectRoom, 'contour'>, after: typeof before) =>
   JSON.stringify(before.contour) === JSON.stringify(after.contour)
 
-/** Who is still in the way need not stay at its wall. */
+/** Pieces that are still in the way need not stay at their walls. */
 const offWalls = (pieces: Piece[], room: Judge) =>
   pieces.map((piece) =>
     room.countMet(piece, pieces, TOUCH_M) > 0 ? { ...piece, way: null } : piece,
   )
 
-/** Of those that stand in equally many others the largest: most of them can stay then. */
+/** Of pieces that stand in equally many others the largest: most of them can stay then. */
 function mostInTheWay(pieces: Piece[], room: Judge): Piece | undefined {
   const areaOf = ({ item }: Piece) => item.width * item.depth
   const [most] = pieces
@@ -67,7 +67,7 @@ function mostInTheWay(pieces: Piece[], room: Judge): Piece | undefined {
   return most?.piece
 }
 
-/** The others make way for it; null: nowhere can they. */
+/** Brings a piece back near its home, where the others make way for it; null: nowhere can they. */
 function withPlaced(home: ProjectItem, pieces: Piece[], room: Judge): Piece[] | null {
   for (const away of PLACES) {
     const { x, z } = turned(away, home.rotationY)
@@ -78,7 +78,7 @@ function withPlaced(home: ProjectItem, pieces: Piece[], room: Judge): Piece[] | 
   return null
 }
 
-/** Who need not have made way, since others went farther or out. */
+/** Brings home the pieces that need not have made way, since others went farther or out. */
 function broughtHome(pieces: Piece[], room: Judge): Piece[] {
   const free = pieces.find(
     (piece) =>
@@ -95,7 +95,7 @@ function broughtHome(pieces: Piece[], room: Judge): Piece[] {
 // ---- What is in the way ----
 
 interface Judge extends Surroundings {
-  /** In how many others it stands; without end, if it can't stand there at all. */
+  /** In how many others the piece stands; infinite, if it can't stand there at all. */
   countMet(piece: Piece, pieces: readonly Piece[], hairM?: number): number
 }
 
@@ -109,7 +109,7 @@ function judgeOf(before: ProjectRoom, after: ProjectRoom): Judge {
   }
   const isInTheWay = (one: Thing, other: Thing, hairM = 0) => {
     if (!meet(after, one, other)) return false
-    // What only touched may go on doing so, but no more.
+    // Pieces that only touched may go on doing so, but no more.
     const formerM = formerOverlapM(one, other)
     return formerM <= TOUCH_M && overlapM(one, other) > formerM + hairM + ERROR_M
   }
@@ -121,7 +121,7 @@ function judgeOf(before: ProjectRoom, after: ProjectRoom): Judge {
     isInTheWay,
     countMet({ home, item }, pieces, hairM) {
       const isMet = (other: Thing) => isInTheWay(item, other, hairM)
-      // Farther than it is long, and than walls have gone, it would have another place.
+      // Farther away than its own length and the way of the walls, a piece would have another place.
       const farthestM = Math.hypot(home.width, home.depth) + differenceM
       const isOut =
         dist(home, item) > farthestM ||
@@ -137,10 +137,10 @@ const meet = (room: ProjectRoom, one: Thing, other: Thing) =>
   rotatedRectanglesOverlap(one, other) &&
   furnitureOverlaps(one, other, ceilingAt(room, one), ceilingAt(room, other))
 
-/** As high as the way through a door: one walks under what hangs higher. */
+/** Somebody on the way through a door: one walks under what hangs higher. */
 const WALKER = { id: 'door', type: 'wardrobe', height: 2.1 }
 
-/** Of a balcony door it is enough to leave a part free. */
+/** Measured things, and the ways through doors: of a balcony door it is enough to leave a part free. */
 function fixedThings(room: ProjectRoom): Thing[] {
   const ways = passageZones(planForAnalysis(room)).map(
     ({ kind, x, z, width, depth, rotationY }) => {

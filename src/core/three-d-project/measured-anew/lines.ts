@@ -10,9 +10,9 @@ import type { ProjectLightLine } from '../types.ts'
 import { SHORTEST_LIGHT_LINE_M } from '../values.ts'
 import { keepsForm } from './furniture.ts'
 
-/** So much length it rather loses than move aside by one metre: where it meets a slanted wall it gets shorter. */
+/** Rather than move aside by one metre a line loses so many of its length: at a slanted wall it gets shorter. */
 const LENGTH_FOR_PLACE = 4
-/** And so far it moves aside at most. */
+/** How far a line moves aside at most. */
 const FARTHEST_ASIDE_M = 0.5
 /** Places are kept to the millimetre. */
 const ROUNDING_M = 0.001
@@ -20,7 +20,7 @@ const ROUNDING_M = 0.001
 type Lines = readonly ProjectLightLine[]
 type Plan = Pick<ProjectRoom, 'contour'>
 
-/** Those that are left in the room of `after`. */
+/** The lines that are left in the room of `after`. */
 export const relaidLines = (lines: Lines, before: Plan, after: Plan): Lines =>
   keepsForm(before, after) ? lines : lines.flatMap((line) => relaid(line, after.contour) ?? [])
 
@@ -29,7 +29,7 @@ const fits = (line: ProjectLightLine, contour: PlanPoint[]) =>
 
 function relaid(line: ProjectLightLine, contour: PlanPoint[]): ProjectLightLine | undefined {
   if (fits(line, contour)) return line
-  // Along the line's own axes, from its middle.
+  // The walls by the line's own axes, from its middle.
   const walls = contour.map(({ x, z }) => turned({ x: x - line.x, z: z - line.z }, -line.angle))
   const half = lightLineFootprint(line).depth / 2 + ROUNDING_M
   const besideWalls = walls.flatMap(({ z }) => [z - half, z + half])
@@ -44,7 +44,7 @@ function relaid(line: ProjectLightLine, contour: PlanPoint[]): ProjectLightLine 
   const { middle, aside, length } = best.stretch
   const place = turned({ x: middle, z: aside }, line.angle)
   const [x, z] = [toMillimetre(line.x + place.x), toMillimetre(line.z + place.z)]
-  // Whole centimetres; at a slanted wall one more may have to go.
+  // Lengths are whole centimetres; at a slanted wall one more may have to go.
   return [0, 1]
     .map((less) => Math.min(line.length, (Math.floor(length * 100 + 0.001) - less) / 100))
     .filter((shorter) => shorter >= SHORTEST_LIGHT_LINE_M)

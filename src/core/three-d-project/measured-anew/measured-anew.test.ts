@@ -18,7 +18,7 @@ import {
 
 type Place = ReturnType<typeof places>[number]
 
-/** Its door stands in the first wall. */
+/** A room with a door in its first wall. */
 function measured(corners: readonly Place[], arcs = {}): ProjectRoom {
   const plan = corners.map(({ xMm, yMm }) => `${xMm} ${yMm}`).join()
   const door = { id: 'door', type: 'door', wallId: 'v0', offsetMm: 500, widthMm: 700 }
@@ -29,7 +29,7 @@ function measured(corners: readonly Place[], arcs = {}): ProjectRoom {
   return { ...linkedProjectGeometry(roomSpec), roomSpec, obstacles: [] }
 }
 
-/** Its corners are named by letters. */
+/** A room whose corners are named by letters. */
 function named(plan: string, names: string, arcs = {}) {
   const corners = vertices(plan, arcs, names)
   const roomSpec = built({ measurement: { mode: 'contour', vertices: corners } })
@@ -45,7 +45,7 @@ const cos = ({ rotationY }: ProjectItem) => Math.cos((rotationY * Math.PI) / 180
 const DEPTH_M = 0.4
 const WIDTH_M = 0.45
 const OFF_WALL_M = 0.005
-/** Free at the beginning of each wall, beside the row of the last one. */
+/** What stays free at the beginning of each wall, beside the row of the last one. */
 const SLACK_M = 0.4
 
 /** Along each wall a row of cupboards, pushed into the corner at its end. */
@@ -70,7 +70,7 @@ function furnished(room: ProjectRoom): ProjectRoom {
       },
     )
   })
-  // In a sharp corner the last one has no place.
+  // In a sharp corner the last cupboard has no place.
   return { ...room, obstacles: obstacles.filter((item) => itemFitsRoom(room, item)) }
 }
 
@@ -88,7 +88,7 @@ const smallerBy = (mm: number) => (corners: readonly Place[]) => {
 
 const CUT_MM = 200
 
-/** The third one. */
+/** Cuts off the third corner. */
 const withoutCorner = (corners: readonly Place[]) =>
   corners.flatMap((corner, index) => {
     if (index !== 2) return corner
@@ -151,7 +151,7 @@ test.each(
 
 const ROOM = places('0 0, 4000 0, 4000 3000, 0 3000')
 const before = measured(ROOM)
-/** 10 cm shorter. */
+/** The same room, 10 cm shorter. */
 const after = measured(
   smallerBy(100)(ROOM).map((corner, index) => ({ ...corner, yMm: ROOM[index]?.yMm ?? 0 })),
 )
@@ -190,7 +190,7 @@ test.each(pieces)('%s', (_what, things, left) => {
   expect(obstacles.map(placeOf).map((item) => item && `${item.x} ${item.z}`)).toEqual(left)
 })
 
-/** The right wall goes out by so much; the corners may be called otherwise. */
+/** The room with its right wall so much farther out; the corners may be called otherwise. */
 function widened(mm: number, prefix = 'v') {
   const room = measured(ROOM.map(({ xMm, yMm }) => ({ xMm: xMm && xMm + mm, yMm })))
   const renamed = JSON.stringify(room.roomSpec).replace(/"v(\d)"/g, `"${prefix}$1"`)
@@ -234,7 +234,7 @@ test('a wall cupboard up to the ceiling keeps its height when that is measured l
   const hung = { type: 'kitchen_wall', x: 3.8, z: 1.5, width: 1, depth: 0.4, rotationY: 90 }
   const obstacles = [
     thing({ ...hung, elevation: 1.8, height: 0.9 }),
-    thing({ ...hung, z: 2.5, elevation: 2.4, height: 0.3 }), // Hardly anything would be left.
+    thing({ ...hung, z: 2.5, elevation: 2.4, height: 0.3 }), // Hardly anything of it would be left.
   ]
   const design = { ...newProjectDesign(), ...before, obstacles }
   const lower = widened(30)
@@ -245,7 +245,7 @@ test('a wall cupboard up to the ceiling keeps its height when that is measured l
 })
 
 const kitchen = [0.3, 0.9, 1.5, 2.1].map((z) => ({ x: 3.7, z, depth: 0.6, width: 0.6 }))
-/** From wall to wall. */
+/** A row of cupboards from wall to wall. */
 const fitted = Array.from({ length: 8 }, (_, index) => ({
   x: 3.8,
   z: (index + 0.5) * 0.375,
@@ -278,7 +278,7 @@ test.each([
   expect(Math.max(...waysM.map(Number))).toBeLessThan(0.08)
 })
 
-/** Side by side from 1.1 m on, their backs at 3.5 m. */
+/** Pieces side by side from 1.1 m on, their backs at 3.5 m. */
 function rowOf(pieces: [gapM: number, width: number][]) {
   let from = 1.1
   return pieces.map(([gapM, width]) => {

@@ -3,7 +3,7 @@ import { built, vertices } from '../../room-spec/sample-rooms.ts'
 import { linkedProjectGeometry } from '../../three-d-room/index.ts'
 import { relabelledView, renumberedClicks } from '../index.ts'
 
-/** Its corners are named by letters. */
+/** A room whose corners are named by letters. */
 function named(plan: string, names: string, arcs = {}) {
   const corners = vertices(plan, arcs, names)
   const roomSpec = built({ measurement: { mode: 'contour', vertices: corners } })

@@ -11,7 +11,7 @@ type Clicks = NonNullable<PhotoAlignment['referencePoints']>
 type Plan = Pick<ProjectRoom, 'contour' | 'roomSpec'>
 
 const KINDS = ['ceiling', 'floor'] as const
-/** The numbers of corners have two digits. */
+/** From here numbers are counted down for corners that are gone: a corner's number has two digits. */
 const AFTER_LAST = 100
 
 /** A click whose corner is gone gets a number that none has: with its own it would count for another corner. */
@@ -35,13 +35,13 @@ export function renumberedClicks(clicks: Clicks, former: Plan, after: Plan): Cli
   })
 }
 
-/** A door's left end is the one nearer to where its wall begins. */
+/** Left is the end of a door nearer to where its wall begins, which is the other one now. */
 const fromOtherEnd = (click: Clicks[number]) => ({
   ...click,
   targetId: click.targetId.replace(/[lr]$/, (end) => (end === 'l' ? 'r' : 'l')),
 })
 
-/** Their ids by the names under which clicks are stored. */
+/** Ids of corners by the names under which clicks are stored. */
 const cornersByTarget = ({ contour, roomSpec }: Plan) =>
   new Map(
     KINDS.flatMap((kind) =>
@@ -52,7 +52,7 @@ const cornersByTarget = ({ contour, roomSpec }: Plan) =>
     ),
   )
 
-/** By the letters of now. Null: a corner of it is gone, and the photo would seem to show another one. */
+/** The view by the letters of now. Null: a corner of it is gone, and the photo would seem to show another one. */
 export function relabelledView(
   view: PhotoView,
   former: RoomSpec,

@@ -17,7 +17,7 @@ import { degreesBetween, type Line, type Turn, turnedAngle, turnedPlace, wayOf }
 
 /** Furniture from photos stands a little off its wall. */
 const NEAR_WALL_M = 0.05
-/** So near each other, pieces stand in one row. */
+/** Pieces so near each other stand in one row. */
 const IN_ROW_M = 0.02
 /** Two walls make a corner where they meet at 30° or more. */
 const CORNER_SIN = 0.5
@@ -58,7 +58,7 @@ export function besideWalls(
 
 // ---- In its row ----
 
-/** A row stays in the corner that has gone least far; what stands free follows what stands at a wall. */
+/** The least loose goes first: a row stays in the corner that has gone least far, free pieces follow those at walls. */
 const looseness = ({ way, toCornerM }: Piece) =>
   toCornerM === null ? (way ? 1000 : 2000) : Math.abs(toCornerM)
 
@@ -69,7 +69,7 @@ const neighbourOf = ({ item }: Piece, places: Places) =>
     rotatedRectanglesOverlap(item, widenedBy(IN_ROW_M, other.item)),
   )
 
-/** On all sides. */
+/** The edge is added on all sides. */
 const widenedBy = <Item extends PlanItem>(edgeM: number, item: Item): Item => ({
   ...item,
   width: item.width + 2 * edgeM,
@@ -82,7 +82,7 @@ function placeOf(piece: Piece, places: Places): PlanPoint {
   const neighbour = neighbourOf(piece, places)
   const beside = neighbour && places.get(neighbour)
   if (!beside) return way ? movedAlong(way, place, toCornerM ?? 0) : place
-  // As far as the neighbour lies from where it would be if it had gone with this wall.
+  // The piece goes as far as its neighbour lies from where that would be if it had gone with this wall.
   const expected = turnedPlace(neighbour.item, turn)
   const [dx, dz] = [beside.x - expected.x, beside.z - expected.z]
   return way
@@ -97,7 +97,7 @@ const movedAlong = (way: PlanPoint, { x, z }: PlanPoint, metres: number): PlanPo
 
 // ---- At its walls ----
 
-/** By the item's own axes, its back first: in a corner it stays at the wall behind it. */
+/** An item's sides by its own axes, the back first: in a corner it stays at the wall behind it. */
 const SIDES: readonly PlanPoint[] = [
   { x: 0, z: 0.5 },
   { x: 0, z: -0.5 },
@@ -110,7 +110,7 @@ function middleOfSide(item: ProjectItem, side: PlanPoint): PlanPoint {
   return { x: item.x + away.x, z: item.z + away.z }
 }
 
-/** Along the wall that it stood at before; null: it stood free. */
+/** The direction of the wall that the item stood at before; null: it stood free. */
 export function wayAlongWall(now: ProjectItem, { obstacles, contour }: ProjectRoom) {
   const item = obstacles.find(({ id }) => id === now.id)
   const side = SIDES.find(
@@ -125,7 +125,7 @@ interface WallAt {
   to: Line
 }
 
-/** The one behind it first. */
+/** The walls that the item stands at, the one behind it first. */
 function wallsAt(item: ProjectItem, { contour }: ProjectRoom, room: Remeasured): WallAt[] {
   const sides = polygonEdges(contour)
   return SIDES.flatMap((side) => {
@@ -158,7 +158,7 @@ function pieceOf(item: ProjectItem, [behind, ...others]: WallAt[], room: Remeasu
   return { item, turn, way, toCornerM: (then - now) / slant(corner) }
 }
 
-/** Across itself it has gone as far as it has, along itself only as far as both its ends. */
+/** Across itself a wall takes things along as far as it has gone, along itself only as far as both its ends have. */
 function turnOfWall({ from, to }: WallAt, room: Turn): Turn {
   const [start = 0, end = 0] = from.map((corner) => besideLine(to, turnedPlace(corner, room)).along)
   const [less = 0, more = 0] = [-start, dist(...to) - end].sort(

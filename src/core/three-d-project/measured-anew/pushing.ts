@@ -36,9 +36,9 @@ export interface Surroundings {
   isInTheWay(one: Thing, other: Thing): boolean
 }
 
-/** So many rounds in which the pushes get no less: there is no room for all. */
+/** After so many rounds in which the pushes get no less there is no room for all. */
 const PATIENCE = 30
-/** A long row comes to rest sooner where each goes farther than it must. */
+/** Each piece goes so much farther than it must: a long row comes to rest sooner. */
 const EAGERNESS = 1.3
 
 export function pushedApart(
@@ -66,7 +66,7 @@ export function pushedApart(
   return pieces
 }
 
-/** Both go equally far: who has to go a long way leaves most of it to the other. */
+/** Both pieces go equally far: one that has to go a long way leaves most of it to the other. */
 function part(one: Piece, other: Piece): number {
   const step = wayOut(one, other.item)
   const otherStep = wayOut(other, one.item, step)
@@ -75,7 +75,7 @@ function part(one: Piece, other: Piece): number {
   return push(one, step, share * otherM) + push(other, otherStep, share * oneM)
 }
 
-/** By whole millimetres: if places were rounded at the end, pieces could stand in each other again. */
+/** Pieces go by whole millimetres: if places were rounded at the end, they could stand in each other again. */
 function push(piece: Piece, step: PlanPoint, share = 1): number {
   const { item } = piece
   const moved = (from: number, metres: number) =>
@@ -92,11 +92,11 @@ const AXES: readonly PlanPoint[] = [
   { x: 0, z: 1 },
   { x: 0, z: -1 },
 ]
-/** Of decimal numbers. */
+/** How far decimal numbers may be off. */
 const ERROR = 1e-9
 const NO_STEP: PlanPoint = { x: Number.POSITIVE_INFINITY, z: 0 }
 
-/** The shortest one, but never the same way as the other goes. */
+/** The shortest step out of the other piece, but never the same way as that one goes. */
 function wayOut({ item, way }: Body, other: PlanItem, otherStep?: PlanPoint): PlanPoint {
   const [corners, others] = [itemCorners(item), itemCorners(other)]
   const steps = [item, other].flatMap(({ rotationY }) =>
@@ -111,7 +111,7 @@ function wayOut({ item, way }: Body, other: PlanItem, otherStep?: PlanPoint): Pl
 export const overlapM = (item: PlanItem, other: PlanItem) =>
   lengthOf(wayOut({ item, way: null }, other))
 
-/** Who can only go slantwise has to go farther; too far, where that hardly helps. */
+/** A piece that can only go slantwise, along its wall, has to go farther; too far, where that hardly helps. */
 function stepTowards(towards: PlanPoint, metres: number, way: PlanPoint | null): PlanPoint {
   if (!way) return { x: towards.x * metres, z: towards.z * metres }
   const slant = along(way, towards)
@@ -133,11 +133,11 @@ const shortest = (steps: PlanPoint[]) =>
 interface Wall {
   line: Line
   inward: PlanPoint
-  /** Outside of the room. */
+  /** A strip along the wall, outside of the room. */
   block: PlanItem
 }
 
-/** Any will do: only whether a piece reaches into it counts. */
+/** Any thickness will do: only whether a piece reaches into the wall counts. */
 const WALL_M = 0.01
 
 function wallsOf(contour: PlanPoint[]): Wall[] {
@@ -158,8 +158,8 @@ function wallsOf(contour: PlanPoint[]): Wall[] {
 }
 
 /**
- * Out of the wall that it leaves soonest; what lies beyond all walls comes back through the nearest. It goes along its
- * own wall, unless half as far a way leads off that.
+ * The step out of the wall that a piece leaves soonest; what lies beyond all walls comes back through the nearest. A
+ * piece goes along its own wall, unless half as far a way leads off that.
  */
 function wayBack({ item, way }: Piece, walls: Wall[]): PlanPoint {
   const corners = itemCorners(item)

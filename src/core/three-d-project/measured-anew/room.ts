@@ -24,7 +24,7 @@ interface Wall {
 }
 
 export interface FormerWall extends Wall {
-  /** Two where it has got a corner in its middle; none where nobody could tell. */
+  /** Two where the wall has got a corner in its middle; none where nobody could tell. */
   now: readonly Wall[]
 }
 
@@ -58,7 +58,7 @@ export function remeasured(
 
 // ---- The same walls ----
 
-/** One for a straight wall; an arc is drawn with many. */
+/** A straight wall has one side; an arc is drawn with many. */
 function sidesOfWall(wall: SpecWall, before: RoomSpec, after: RoomSpec, turn: Turn): FormerWall[] {
   const [from, to] = lineOf(wall, before)
   const line: Line = [turnedPlace(from, turn), turnedPlace(to, turn)]

@@ -11,11 +11,11 @@ import {
 
 const PLAN = '0 0, 2000 0, 2000 500, 5000 500, 5000 4500, 0 4500'
 const WITH_NICHE = PLAN.replace('0 0,', '0 0, 600 0, 600 -300, 1400 -300, 1400 0,')
-/** Its wall runs as the first one does. */
+/** The plan measured from its third corner on, whose wall runs as the first one did. */
 const FROM_THIRD = '0 0, 3000 0, 3000 4000, -2000 4000, -2000 -500, 0 -500'
 /** The walls of the plan, from its first corner the other way round. */
 const OTHER_WAY = '0 0, 4500 0, 4500 -5000, 500 -5000, 500 -2000, 0 -2000'
-/** No wall is as long as it was. */
+/** The other way round, too, and no wall is as long as it was. */
 const OTHER_WAY_AND_SIZE = '0 0, 4900 0, 4900 -5600, 700 -5600, 700 -2300, 0 -2300'
 const DICTATED = 'w1 w2 w3 w4 w5 w6'
 const DRAWN = 'a b c d e f'
@@ -41,7 +41,7 @@ const THINGS: Placed = {
   ],
 }
 
-/** Where all of it lies, as "x z degrees". */
+/** Where all things of a design lie, as "x z degrees". */
 const placesOf = ({ obstacles, lightLines, fixturePositions, photoAlignments }: Placed) =>
   [
     ...obstacles.map(({ x, z, rotationY }) => [x, z, rotationY]),
@@ -166,7 +166,7 @@ test.each<[how: string, plan: string, view: string[] | null, targets: string[]]>
   },
 )
 
-/** Of the short wall on the right. */
+/** The short wall on the right as an arc. */
 const ROUND = [120, 'out']
 test.each<[how: string, plan: string, roundNow: number | null, place: string, niche: number]>([
   ['once more, a little otherwise', '0 0, 5030 0, 5030 3560, 0 3560', null, '4.73 2 90', 1],

@@ -8,9 +8,9 @@ import { dist, distanceToBoundary, polygonEdges } from '../../room-spec/polygons
 import type { PlanPoint, RoomSpec, SpecVertex } from '../../room-spec/types.ts'
 import { LEAST_TURN_DEG, type Line, NO_TURN, type Turn, turnBetween, turnedPlace } from './turn.ts'
 
-/** Counted from wherever the dictation began. */
+/** Names of dictated corners, counted from wherever the dictation began. */
 const DICTATED = /^w(\d+|c\d+_\d+)$/
-/** Few rooms have more. A hall of round walls must not hold up the service. */
+/** So many walls are tried: few rooms have more, and a hall of round walls must not hold up the service. */
 const MOST_WALLS = 8
 const MOST_PLACES = 32
 
@@ -34,7 +34,7 @@ export function namedAs(after: RoomSpec, before: RoomSpec): RoomSpec {
   }
 }
 
-/** Its walls, as whoever measured `other` went along them. */
+/** The room's walls, as whoever measured `other` went along them. */
 export const linesOf = (room: RoomSpec, other = room): Line[] =>
   polygonEdges(room.vertices).map(([from, to]) =>
     room.winding === other.winding ? [from, to] : [to, from],
@@ -54,7 +54,7 @@ function namesByPlace(before: RoomSpec, after: RoomSpec): ReadonlyMap<string, st
 const nearestTo = (place: PlanPoint, corners: readonly SpecVertex[]) =>
   corners.reduce((one, other) => (dist(place, other) < dist(place, one) ? other : one))
 
-/** Every photo asks again. */
+/** The turns are remembered, since every photo asks again. */
 const turns = new WeakMap<RoomSpec, { before: RoomSpec; turn: Turn }>()
 
 /** Lays the former outline on the new one. */
@@ -66,7 +66,7 @@ export function turnOnto(after: RoomSpec, before: RoomSpec): Turn {
   return turn
 }
 
-/** Most people begin in the same corner again: of equal ways that one counts, and last digits decide nothing. */
+/** Of equal turns the one that keeps the first corner: most people begin there again. Last digits decide nothing. */
 function nearestTurn(before: RoomSpec, after: RoomSpec): Turn {
   const [outline, outlineNow] = [roomOutline(before), roomOutline(after)]
   const longest = linesOf(before).sort((one, other) => dist(...other) - dist(...one))
@@ -80,7 +80,7 @@ function nearestTurn(before: RoomSpec, after: RoomSpec): Turn {
       const [first, firstNow] = [places[0], outlineNow[0]] as [PlanPoint, PlanPoint]
       return {
         turn,
-        // What is turned has to lie nearer by a quarter and 5 mm.
+        // An outline that is turned has to lie nearer by a quarter and 5 mm.
         apartM: toMillimetre(isTurned ? apartM / 0.75 + 0.005 : apartM),
         firstM: toMillimetre(dist(first, firstNow)),
       }

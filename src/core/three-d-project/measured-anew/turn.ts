@@ -9,7 +9,7 @@ import { normaliseDegrees } from '../values.ts'
 
 export type Line = readonly [from: PlanPoint, to: PlanPoint]
 
-/** About `from`, which lies at `to` now; degrees as the scene turns things. */
+/** A turn about `from`, which lies at `to` now; degrees as the scene turns things. */
 export interface Turn {
   degrees: number
   from: PlanPoint
@@ -19,7 +19,7 @@ export interface Turn {
 /** Leaves every place as it is, to the last digit. */
 export const NO_TURN: Turn = { degrees: 0, from: { x: 0, z: 0 }, to: { x: 0, z: 0 } }
 
-/** Less is an error of measuring: what stands straight stays so. */
+/** A smaller turn is an error of measuring: what stands straight stays so. */
 export const LEAST_TURN_DEG = 2
 /** Up to 14° a wall still runs the same way. */
 const SAME_WAY_COS = 0.97
@@ -41,7 +41,7 @@ export const turnedAngle = (angle: number, { degrees }: Turn): number =>
 
 // ---- Lines ----
 
-/** Of length 1. */
+/** The direction of a line, of length 1. */
 export const wayOf = ([a, b]: Line): PlanPoint => ({
   x: (b.x - a.x) / dist(a, b),
   z: (b.z - a.z) / dist(a, b),
