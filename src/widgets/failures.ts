@@ -1,6 +1,9 @@
 // What a failure says to whoever works with the page.
 
 import type { SourceResult } from '../data/data-source/contract.ts'
+import { messageOf } from '../data/failure-message.ts'
+
+export { messageOf }
 
 const TEXT = { unexpected: 'Непредвиденная ошибка. Попробуйте ещё раз.' }
 
@@ -17,11 +20,9 @@ export const refusalOf = (
 
 /** The browser's own messages, and those of our mistakes, are English: nobody can do anything with them. */
 export function sentenceOf(error: unknown, otherwise = TEXT.unexpected): string {
-  if (error instanceof Error && /[а-яё]/i.test(error.message)) return error.message
+  const message = messageOf(error, '')
+  if (/[а-яё]/i.test(message))
+    return message.charAt(0).toLocaleUpperCase('ru-RU') + message.slice(1)
   console.error(error)
   return otherwise
 }
-
-/** To the letter: phone and service speak for themselves, and a native side may reject with a bare text. */
-export const messageOf = (error: unknown) =>
-  error instanceof Error ? error.message : String(error)
