@@ -12,7 +12,9 @@ const VARIABLES: [keyof CompanyTheme, string][] = [
 ]
 const DEFAULT_RADIUS_PX = 18
 
-export function applyCompanyTheme(theme: CompanyTheme = {}) {
+/** A company may have none. */
+export function applyCompanyTheme(company?: CompanyTheme | null) {
+  const theme = company ?? {}
   const { dataset, style } = document.documentElement
   for (const [field, variable] of VARIABLES)
     if (theme[field]) style.setProperty(variable, String(theme[field]))

@@ -25,14 +25,12 @@ export async function updateCompany(state: SessionState): Promise<CompanySnapsho
 
 /** Pages open with what is stored, also without a network: half a record would close them for days. */
 function isUsable({ companyName, theme, ceilingPresets, estimateItemCatalog }: Fields): boolean {
-  const isAbsent = (value: unknown) => value === undefined || value === null
   const { roomItems, commonItems } = fieldsOf(estimateItemCatalog)
   return (
     typeof companyName === 'string' &&
     companyName.trim() !== '' &&
-    (theme === undefined || isPlainRecord(theme)) &&
-    (ceilingPresets === undefined || isRecordList(ceilingPresets)) &&
-    (isAbsent(estimateItemCatalog) || (isRecordList(roomItems) && isRecordList(commonItems)))
+    [theme, estimateItemCatalog].every((part) => isPlainRecord(part ?? {})) &&
+    [ceilingPresets, roomItems, commonItems].every((list) => isRecordList(list ?? []))
   )
 }
 

@@ -3,6 +3,7 @@
 import { USUAL_CURRENCY } from '../../core/estimate-calculation/index.ts'
 import type { EstimateDraft } from '../../core/estimate-model/types.ts'
 import type { ModuleRecord, SourceResult } from '../../data/data-source/contract.ts'
+import { readPriceCatalog } from '../../data/price-catalog.ts'
 import { fateOf } from '../../data/service-request.ts'
 import type { SyncPassResult } from '../../data/sync/types.ts'
 import { askAgainLater, askAgainNow } from '../../widgets/ask-again.ts'
@@ -194,8 +195,8 @@ function applyPriceList(
   { estimateItemCatalog: catalog, estimateCurrency }: ModuleRecord,
   isFirst: boolean,
 ) {
-  if (Array.isArray(catalog?.roomItems) && Array.isArray(catalog.commonItems)) {
-    state.itemCatalog = catalog
+  if (Array.isArray(catalog?.roomItems) || Array.isArray(catalog?.commonItems)) {
+    state.itemCatalog = readPriceCatalog(catalog)
     state.companyCurrency = estimateCurrency || USUAL_CURRENCY
     // Whatever was begun before the first record has only our guess, stored or not.
     if (isFirst ? !isFromStore() : state.id === null) takeCurrency()

@@ -6,6 +6,7 @@ import type {
   PriceCatalog,
   PriceCatalogItem,
 } from '../../data/data-source/contract.ts'
+import { readPriceCatalog } from '../../data/price-catalog.ts'
 import { isSame, type SentRecord } from '../company-save.ts'
 
 export interface CompanyPrices {
@@ -16,6 +17,12 @@ export interface CompanyPrices {
   currency?: string
   catalog: PriceCatalog
   solutions?: CeilingSolution[]
+}
+
+/** `sent`: what the service has been told, and need not repeat. */
+export function readPrices(answer: CompanyPrices, sent?: CompanyPrices): CompanyPrices {
+  const prices = { ...sent, ...answer }
+  return { ...prices, catalog: readPriceCatalog(prices.catalog) }
 }
 
 export type Section = keyof PriceCatalog

@@ -18,6 +18,7 @@ import {
   newSolution,
   newWork,
   overRevisionsOf,
+  readPrices,
   type Section,
 } from './record.ts'
 import { searchText } from './rows.ts'
@@ -148,7 +149,8 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
 
   const send = (method: 'PUT' | 'DELETE', message: string) =>
     exchange(async (sent) => {
-      const saved = await save(method, bodyOf(sent))
+      const answer = await save(method, bodyOf(sent))
+      const saved = readPrices(answer, method === 'PUT' ? sent : undefined)
       setUnsaved(false)
       if (isVisible()) {
         showStored(saved)
@@ -173,10 +175,9 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
     if (file.size > PRICE_LIST_LIMITS.fileBytes) return say(TEXT.bigFile)
     await exchange(async (known) => {
       const body = { base64: await fileBase64(file), format: fileFormat(file.name) }
-      const preview = await request<CompanyPrices>(`${PATH}/import`, {
-        method: 'POST',
-        body,
-      })
+      const preview = readPrices(
+        await request<CompanyPrices>(`${PATH}/import`, { method: 'POST', body }),
+      )
       const isOther = (preview.currency ?? storedCurrency) !== storedCurrency
       const question = TEXT.replaceCatalog(preview) + (isOther ? ` ${TEXT.otherCurrency}` : '')
       if (!isVisible() || !confirm(question)) return
@@ -274,7 +275,7 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
   )
   request<CompanyPrices>(PATH).then(
     (loaded) => {
-      if (isVisible()) showStored(loaded)
+      if (isVisible()) showStored(readPrices(loaded))
     },
     (error) => say(messageOf(error)),
   )

@@ -87,7 +87,8 @@ function createProfileScreen({ request, onSaved = async () => {} }: CompanyCabin
     over: ({ profile }, body) => ({ ...body, revision: profile.revision ?? body.revision }),
     notSaved: TEXT.notSaved,
   })
-  let revision: number | null = null
+  /** Null until the service has told it. */
+  let stored: CompanyProfile | null = null
   /** Undefined: the stored logo stays; an empty text takes it away. */
   let pendingLogo: string | undefined
   let unsaved = false
@@ -98,7 +99,7 @@ function createProfileScreen({ request, onSaved = async () => {} }: CompanyCabin
   }
 
   function take(profile: CompanyProfile) {
-    revision = profile.revision ?? null
+    stored = profile
     fields.name.value = profile.companyName
     fields.contacts.value = profile.contacts
     showLogo(profile.logoDataUrl)
@@ -109,7 +110,7 @@ function createProfileScreen({ request, onSaved = async () => {} }: CompanyCabin
   async function load() {
     enableForm(form, false)
     try {
-      take((await request<StoredProfile>(PATH)).profile)
+      take(readProfile((await request<StoredProfile>(PATH)).profile))
       enableForm(form, true)
     } catch (error) {
       say(messageOf(error))
@@ -147,19 +148,22 @@ function createProfileScreen({ request, onSaved = async () => {} }: CompanyCabin
     readingLogo = false
     fields.upload.disabled = false
     fields.removeLogo.disabled = false
-    fields.save.disabled = revision === null
+    fields.save.disabled = stored === null
   }
 
   async function save() {
-    if (readingLogo || revision === null) return
+    if (readingLogo || stored === null) return
     enableForm(form, false)
     try {
-      const { profile } = await store('PUT', {
-        revision,
+      const sent = {
+        revision: stored.revision ?? 0,
         companyName: fields.name.value,
         contacts: fields.contacts.value,
         ...(pendingLogo !== undefined && { logoDataUrl: pendingLogo }),
-      })
+      }
+      const answer = await store('PUT', sent)
+      // What the service has been told, it need not repeat.
+      const profile = readProfile({ ...stored, ...sent, ...answer.profile })
       take(profile)
       // It is stored now, whatever becomes of the page's own copy.
       say(
@@ -206,8 +210,16 @@ function createProfileScreen({ request, onSaved = async () => {} }: CompanyCabin
 }
 
 interface StoredProfile {
-  profile: CompanyProfile
+  profile: Partial<CompanyProfile>
 }
+
+/** The service may leave out what the company has not told yet. */
+const readProfile = (profile: StoredProfile['profile']): CompanyProfile => ({
+  ...profile,
+  companyName: profile.companyName ?? '',
+  contacts: profile.contacts ?? '',
+  logoDataUrl: profile.logoDataUrl ?? '',
+})
 
 interface SentProfile {
   revision: number
@@ -218,7 +230,8 @@ interface SentProfile {
 }
 
 /** The service keeps a logo in a form of its own: nobody can tell more than whether there is one. */
-function isStoredAsSent({ profile }: StoredProfile, { body }: { body: SentProfile }) {
+function isStoredAsSent(stored: StoredProfile, { body }: { body: SentProfile }) {
+  const profile = readProfile(stored.profile)
   const textsOf = ({ companyName, contacts }: CompanyProfile | SentProfile) => [
     companyName,
     contacts.replace(/\r\n?/g, '\n'),

@@ -147,7 +147,7 @@ function fillTeamScreen(
     let answer: { hasSharedPassword?: boolean }
     try {
       const path = `/api/company/team/${encodeURIComponent(user.id)}/disable`
-      answer = await request(path, { method: 'POST' })
+      answer = await request(path, { method: 'POST', needsNoWords: true })
     } catch (error) {
       say(messageOf(error))
       button.disabled = false
