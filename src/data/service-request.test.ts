@@ -19,6 +19,22 @@ test('the sign-in page of a guest network is no answer of the service', async ()
   expect(await requestService('/api/module-session')).toEqual(NO_ANSWER)
 })
 
+const successes: [body: string | null, says: string, isEnough: boolean][] = [
+  [null, 'no body', true],
+  ['OK', 'one word', true],
+  ['"ok"', 'one word of JSON', true],
+  ['<h1>Wi-Fi</h1>', "a guest network's page", false],
+]
+test.each(successes)(
+  '%s: %s is enough where nothing but the success counts: %s',
+  async (body, _, isEnough) => {
+    vi.stubGlobal('fetch', async () => new Response(body, { status: body === null ? 204 : 200 }))
+    const { ok, data } = await requestService('/api/module-logout', { needsNoWords: true })
+    expect([ok, data]).toEqual([isEnough, {}])
+    expect(await requestService('/api/estimates/1/releases')).toEqual(NO_ANSWER)
+  },
+)
+
 test('a silent connection ends by itself, later for a longer body', async () => {
   vi.useFakeTimers()
   vi.stubGlobal('fetch', silentService)

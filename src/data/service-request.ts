@@ -19,6 +19,8 @@ export interface ServiceRequest {
   signal?: AbortSignal
   /** Until the answer begins: for work that takes the service longer than a connection may be silent. */
   timeoutMs?: number
+  /** That it was done is all that has to be told: an answer without a body will do, and so will one word. */
+  needsNoWords?: boolean
   /** Of a page that stands in another one: that page's way to the service, with its credentials. */
   send?: ((path: string, options: RequestInit) => Promise<Response>) | undefined
 }
@@ -36,6 +38,7 @@ export async function requestService<Data extends object = Record<string, unknow
     idempotencyKey,
     signal,
     timeoutMs,
+    needsNoWords = false,
     send = sendDirectly,
   }: ServiceRequest = {},
 ): Promise<SourceResult<Data>> {
@@ -54,14 +57,17 @@ export async function requestService<Data extends object = Record<string, unknow
       signal: ending,
       ...(text && { body: text }),
     })
-    return resultOf<Data>(await whole(response))
+    return resultOf<Data>(await whole(response), needsNoWords)
   }
   return withinTime(timeoutMs ?? transferTimeoutMs(length), exchange, signal).catch(unanswered)
 }
 
-async function resultOf<Data extends object>(response: Response): Promise<SourceResult<Data>> {
+async function resultOf<Data extends object>(
+  response: Response,
+  needsNoWords: boolean,
+): Promise<SourceResult<Data>> {
   const { ok, status } = response
-  const data = (await answerBody(response)) as SourceResult<Data>['data'] | null
+  const data = (await answerBody(response, needsNoWords)) as SourceResult<Data>['data'] | null
   // A guest network answers everything with its own sign-in page, and calls that a success.
   if (!data) return ok ? unanswered() : { ok, status, data: {}, isForeign: true }
   // Only a sentence can be shown as the reason.

@@ -19,7 +19,7 @@ interface Credentials {
 
 export const beginSession = <Answer extends object>(body: Credentials) =>
   inTurn(async () => {
-    const options = { method: 'POST', body }
+    const options = { method: 'POST', body, needsNoWords: true }
     const answer = await requestService<Answer>('/api/module-login', options)
     if (answer.ok) {
       rememberSignOut(false)
@@ -41,7 +41,10 @@ export const finishSignOut = () => inTurn(() => !isSignOutWaiting() || signOut()
 
 async function signOut(): Promise<boolean> {
   rememberSignOut(true)
-  const { status } = await requestService('/api/module-logout', { method: 'POST' })
+  const { status } = await requestService('/api/module-logout', {
+    method: 'POST',
+    needsNoWords: true,
+  })
   const isHeard = status > 0 && status < 500
   if (isHeard) rememberSignOut(false)
   return isHeard

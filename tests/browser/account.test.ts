@@ -167,6 +167,10 @@ test('an invitation stands there whoever is signed in, and lets in who has an ac
   await other.goto(site.blank)
   await other.evaluate(() => new BroadcastChannel('company-session').postMessage('session'))
   await caughtUp(page)
+  // By whatever number the service refuses it.
+  await page.route('**/invitations/accept', async (route) => {
+    await route.fulfill({ response: await route.fetch(), status: 400 })
+  })
   await accept.click()
   await page.getByText('Такой логин уже занят.').waitFor()
   expect([await accept.isVisible(), page.url().includes('invite=')]).toEqual([true, true])

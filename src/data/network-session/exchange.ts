@@ -2,6 +2,7 @@
 // Knows nothing of tokens beyond the one it is given.
 
 import { isObject } from '../../core/unknown-values.ts'
+import { isWordless } from '../answer-body.ts'
 import { bytesToBase64 } from '../base64.ts'
 import { withinTime } from '../transfer-time.ts'
 import {
@@ -44,8 +45,10 @@ export async function sendOnce(
   line: Line,
   path: string,
   token: string | null,
-  { method = 'GET', headers = {}, body, binary, response: isRaw, timeoutMs, onAnswer }: Sending,
+  sending: Sending,
 ): Promise<AnyAnswer> {
+  const { method = 'GET', headers = {}, body, binary, response: isRaw } = sending
+  const { timeoutMs, needsNoWords, onAnswer } = sending
   return withinTime(timeoutMs, async ({ signal, whole }) => {
     const begun = await fetched(line, path, {
       method,
@@ -63,7 +66,7 @@ export async function sendOnce(
       throw new SessionError(TEXT.cutOff, { code: 'unreachable' })
     }
     if (isRaw) return rawAnswer(response)
-    return binary ? binaryAnswer(response) : jsonAnswer(response)
+    return binary ? binaryAnswer(response) : jsonAnswer(response, needsNoWords)
   })
 }
 
@@ -129,10 +132,12 @@ async function fetched(line: Line, path: string, request: RequestInit): Promise<
   }
 }
 
-async function jsonAnswer(response: Response): Promise<JsonAnswer> {
+async function jsonAnswer(response: Response, needsNoWords = false): Promise<JsonAnswer> {
   const { ok, status } = response
-  const data = parsed(await response.text())
-  if (!data && ok) throw new SessionError(TEXT.cutOff, { code: 'unreachable' })
+  const text = await response.text()
+  const data = parsed(text)
+  if (!data && ok && !(needsNoWords && isWordless(text)))
+    throw new SessionError(TEXT.cutOff, { code: 'unreachable' })
   return { ok, status, data: data ?? {} }
 }
 

@@ -195,7 +195,7 @@ test('half a company record does not take the place of the one that pages open w
   const { session, network } = await phone()
   const known = session.profile?.company
   const prices = { roomItems: [null], commonItems: [] }
-  const odd = [{ companyName: '' }, { theme: null }, { ceilingPresets: 'нет' }]
+  const odd = [{ companyName: '' }, { theme: 'нет' }, { ceilingPresets: 'нет' }]
   for (const members of [...odd, { estimateItemCatalog: prices }]) {
     network.exchange = async ({ path, answer }) =>
       path.startsWith('/api/modules')

@@ -30,6 +30,7 @@ export interface NetworkSession {
       body?: string
       headers?: Record<string, string>
       timeoutMs?: number
+      needsNoWords?: boolean
     },
   ): Promise<{ ok: boolean; status: number; data: Record<string, unknown> & { error?: string } }>
   request(path: string): Promise<unknown>
@@ -83,6 +84,8 @@ export interface SendOptions {
   body?: string
   /** May lengthen the session's own limit, never shorten it. */
   timeoutMs?: number
+  /** As in a request of a web page. */
+  needsNoWords?: boolean
   /** The answer begins. It says what the service knew then, however long the rest of it takes. */
   onAnswer?(): void
 }

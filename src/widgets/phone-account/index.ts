@@ -182,12 +182,13 @@ function diagnosticLine(environment: string, profile: SessionProfile | null): st
 function panelRequest(session: NetworkSession, fallback: string): CompanyScreenOptions['request'] {
   return async <Answer extends object>(
     path: string,
-    { method, headers, body }: ServiceRequest = {},
+    { method, headers, body, needsNoWords }: ServiceRequest = {},
   ) => {
     const answer = await session.send(path, {
       method,
       headers: { ...(body && JSON_HEADERS), ...headers },
       ...(body && { body: JSON.stringify(body) }),
+      ...(needsNoWords && { needsNoWords }),
     })
     if (!answer.ok) throw new RequestFailure(answer, fallback)
     return answer.data as Answer

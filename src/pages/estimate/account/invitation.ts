@@ -1,6 +1,6 @@
 // An invitation into the company: the sign-in form asks for a name, too, and makes the account first.
 
-import { isServiceStatus, requestService } from '../../../data/service-request.ts'
+import { fateOf, isServiceStatus, requestService } from '../../../data/service-request.ts'
 import { byId } from '../../../widgets/dom.ts'
 import { refusalOf } from '../../../widgets/failures.ts'
 import { addressParameter, setAddressParameter } from '../address.ts'
@@ -10,7 +10,6 @@ const TEXT = {
   refused: 'Не удалось принять приглашение.',
 }
 
-const LOGIN_TAKEN = 409
 const USED = 410
 
 const typed = (id: string) => byId<HTMLInputElement>(id).value
@@ -19,8 +18,8 @@ const typed = (id: string) => byId<HTMLInputElement>(id).value
 type SignIn = (refusal?: string) => Promise<void>
 
 let code: string | null = null
-/** Perhaps by the very person who was invited. */
-let isLoginTaken = false
+/** Whoever is here may have an account already, and knows no other address. */
+let isRefused = false
 
 /** Whoever is signed in has accepted one already. */
 export const isInvited = () => code !== null && !isAuthenticated()
@@ -28,7 +27,7 @@ export const isInvited = () => code !== null && !isAuthenticated()
 export function refreshInvitation() {
   const isShown = isInvited()
   byId('company-invite-form').classList.toggle('is-hidden', !isShown)
-  byId('module-login-button').classList.toggle('is-hidden', isShown && !isLoginTaken)
+  byId('module-login-button').classList.toggle('is-hidden', isShown && !isRefused)
 }
 
 export function wireInvitation(signIn: SignIn) {
@@ -55,6 +54,7 @@ export async function acceptInvitation(signIn: SignIn) {
   button.disabled = true
   const answer = await requestService('/api/company/invitations/accept', {
     method: 'POST',
+    needsNoWords: true,
     body: {
       code,
       login: typed('company-login'),
@@ -73,6 +73,6 @@ export async function acceptInvitation(signIn: SignIn) {
   }
   tellInvited(reason)
   // Signing in by itself would try a colleague's account wherever somebody new has picked that login.
-  isLoginTaken ||= isServiceStatus(answer, LOGIN_TAKEN)
+  isRefused ||= fateOf(answer) === 'refused'
   refreshInvitation()
 }

@@ -19,6 +19,12 @@ export interface ModuleSession {
 /** A later check, sign-in or sign-out knows better. */
 const latestSession = createLatest()
 
+/** Null: the service has not told. */
+export async function readSession(): Promise<Partial<ModuleSession> | null> {
+  const { ok, data } = await requestService<ModuleSession>('/api/module-session')
+  return ok && typeof data.loggedIn === 'boolean' ? data : null
+}
+
 /** Nothing goes out any more until `ask` has found out who is here. */
 export function followOtherTabs(ask: () => unknown) {
   onSessionOfOtherTab(() => {
@@ -40,12 +46,10 @@ export async function askWhoIsHere(
   apply: (session: Partial<ModuleSession>) => void,
 ): Promise<boolean> {
   const isNewest = latestSession()
-  const answer = (await finishSignOut())
-    ? await requestService<ModuleSession>('/api/module-session')
-    : null
-  const isAnswered = answer?.ok === true && typeof answer.data.loggedIn === 'boolean'
+  const session = (await finishSignOut()) ? await readSession() : null
+  const isAnswered = session !== null
   if (!isNewest()) return isAnswered
-  if (isAnswered) apply(answer.data)
+  if (isAnswered) apply(session)
   else if (!isPersonKnown()) {
     // Whoever is signed in must not pass for nobody because of one lost answer.
     setAuthStatus(WHO_IS_UNKNOWN)

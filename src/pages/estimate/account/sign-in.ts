@@ -32,6 +32,7 @@ import {
   askWhoIsHere,
   followOtherTabs,
   type ModuleSession,
+  readSession,
   settleSession,
 } from './session-check.ts'
 import { updateAuthUi } from './signed-in-view.ts'
@@ -224,7 +225,10 @@ async function signIn(login: string, password: string): Promise<string | null> {
     password,
   })
   if (!answer.ok) return refusalOf(answer, TEXT.refused)
-  const { leavesWork } = becomePerson(answer.data.user ?? null, { isActive: true })
+  // Taken for whoever knows the shared password, she would be somebody else at the next check.
+  const session = login && !answer.data.user ? await readSession() : answer.data
+  if (!session) return NO_CONNECTION
+  const { leavesWork } = becomePerson(session.user ?? null, { isActive: true })
   settleSession()
   dropInvitation()
   input('module-password').value = ''
