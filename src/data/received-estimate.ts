@@ -1,5 +1,5 @@
-// Whether an estimate arrived whole. What is missing would count as empty, and the next edit would take
-// it away from everybody.
+// Takes an estimate out of an answer of the service. What is missing would count as empty, and the next edit would
+// take it away from everybody: so only what the estimate's own summary knows to be empty may be left out.
 
 import {
   type Fields,
@@ -11,12 +11,58 @@ import {
 } from '../core/unknown-values.ts'
 import { storedDocumentProblem } from './phone-store/document-problem.ts'
 
+export const NOT_WHOLE = 'Сервер прислал смету не полностью.'
+
 /**
- * Asked by phone and browser before an answer of the service takes the place of what they have: each corner and
- * each line must be there with all that the plan and the price need.
+ * Asked by phone and browser before an answer of the service takes the place of what they have. Null: it has not
+ * arrived whole, or is another estimate. `asked`: what the question has told, so that the answer need not repeat it.
  */
-export function isWholeEstimate(estimate: unknown): estimate is Fields {
-  if (!isPlainRecord(estimate)) return false
+export function receivedEstimate(answer: unknown, asked: Fields = {}): Fields | null {
+  if (!isPlainRecord(answer)) return null
+  const estimate = { ...asked, ...answer }
+  if (asked.id !== undefined && asked.id !== estimate.id) return null
+  if (isWhole(estimate)) return estimate
+  const completed = withEmptyParts(estimate)
+  return isWhole(completed) ? completed : null
+}
+
+// ---- What may be left out ----
+
+/** Whatever the summary counts has to be there: each room, each line, the discount and the advance. */
+function withEmptyParts(received: Fields): Fields {
+  const estimate = structuredClone(received)
+  const summary = fieldsOf(estimate.summary)
+  const { subtotalKopecks, missingPriceCount, discountKopecks, discountError } = summary
+  // With them all would be lost: a summary that tells no sum does not speak for them.
+  if (isNumber(subtotalKopecks)) estimate.rooms ??= []
+  const rooms = listOf(estimate.rooms).map(fieldsOf)
+  const lists = [...rooms.map(({ items }) => items), estimate.commonItems]
+  const lines = lists.flatMap((items) => listOf(items).map(fieldsOf))
+  const results = listOf(summary.lineResults).map(fieldsOf)
+  const isWorthless = !subtotalKopecks && !missingPriceCount
+  const hasAll =
+    isPlainRecord(estimate.summary) &&
+    listOf(summary.roomResults).length === rooms.length &&
+    results.length === lines.length &&
+    (lines.length > 0 || isWorthless)
+  if (!hasAll) return received
+
+  for (const room of rooms) {
+    room.items ??= []
+    room.photos ??= []
+  }
+  estimate.commonItems ??= []
+  if (!discountKopecks && !discountError) estimate.discount ??= null
+  if (!summary.advanceKopecks) estimate.advanceKopecks ??= 0
+  const unpriced = new Set(results.flatMap(({ id, priceMissing }) => (priceMissing ? [id] : [])))
+  for (const line of lines) if (unpriced.has(line.id)) line.unitPriceKopecks ??= null
+  return estimate
+}
+
+// ---- Whether it is whole ----
+
+/** Each corner and each line must be there with all that the plan and the price need. */
+function isWhole(estimate: Fields): boolean {
   const { id, revision, customer, rooms, commonItems, discount, advanceKopecks } = estimate
   return (
     isName(id) &&
@@ -32,11 +78,11 @@ export function isWholeEstimate(estimate: unknown): estimate is Fields {
 
 /** A room without a name would be refused by the service at the next save. */
 function isWholeRoom(room: Fields): boolean {
-  const { id, name, measurement, items, photos = [], visualization = { generations: [] } } = room
+  const { id, name, measurement, items, photos = [], visualization } = room
   const { mode, vertices } = fieldsOf(measurement)
   return (
     isRecordList(photos) &&
-    isRecordList(fieldsOf(visualization).generations) &&
+    isRecordList(fieldsOf(visualization).generations ?? []) &&
     isName(id) &&
     typeof name === 'string' &&
     isName(mode) &&

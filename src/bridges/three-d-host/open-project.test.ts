@@ -56,10 +56,17 @@ const photos = (uploaded: number, failed: number, refusal?: string): SyncStatus 
   attachments: { ...SYNCED.attachments, uploaded, failed, refusal },
 })
 
+const incompleteIn = (estimateId: string): SyncPassResult => ({
+  kind: 'partial',
+  message: 'Сервер прислал смету не полностью.',
+  incomplete: [estimateId],
+})
+
 const refusals: [why: string, phone: Phone, sentence: string][] = [
   ['nobody signed in', { isSignedIn: false }, 'Войдите сотрудником перед открытием 3D.'],
   ['never sent', { before: { ...SYNCED, state: 'local' } }, 'Смета только на телефоне. Сначала'],
   ['offline', { pass: { kind: 'offline', message: 'Нет сети.' } }, 'Нет сети.'],
+  ['the estimate not whole', { pass: incompleteIn('e1') }, 'Сервер прислал смету не полностью.'],
   ['no reason given', { pass: { kind: 'partial', message: '' } }, 'Нет подтверждения сервера.'],
   ['an older service', { features: { threeDMeasuredRevision: 2 } }, 'Сервер ещё не обновлён'],
   ['typed during the pass', { unchanged: 0 }, 'Замер изменился во время отправки.'],
@@ -93,8 +100,10 @@ for (const [why, phone, sentence] of refusals)
 
 test('the service is asked for the room at the revision that it has', async () => {
   const body = { estimateId: 'e1', roomId: 'r1', expectedEstimateRevision: 7 }
-  expect(await openOn({})).toEqual({
-    answer: 'p1',
-    sent: [['/api/admin/three-d-projects/from-estimate', body]],
-  })
+  // Another estimate may be kept out for days.
+  for (const phone of [{}, { pass: incompleteIn('e2') }])
+    expect(await openOn(phone)).toEqual({
+      answer: 'p1',
+      sent: [['/api/admin/three-d-projects/from-estimate', body]],
+    })
 })

@@ -33,8 +33,10 @@ export function createRoomProjectOpener(
     const { networkSession: session, sync } = connection
     if (!session?.profile || !sync) throw new Error(TEXT.signIn)
     if ((await sync.statusFor(estimateId))?.state === 'local') throw new Error(TEXT.onlyHere)
-    const { kind, message } = await sync.check(true)
-    if (kind !== 'ok') throw new Error(message || TEXT.notConfirmed)
+    const { kind, message, incomplete = [estimateId] } = await sync.check(true)
+    // Another estimate that did not come whole says nothing of this one.
+    if (kind !== 'ok' && incomplete.includes(estimateId))
+      throw new Error(message || TEXT.notConfirmed)
     if (session.features?.threeDMeasuredRevision !== 1) throw new Error(TEXT.oldService)
     const status = await sync.statusFor(estimateId)
     if (!unchanged()) throw new Error(TEXT.changedWhileSending)

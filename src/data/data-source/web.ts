@@ -1,10 +1,12 @@
 // The data source of a browser on the company's service: every operation is one request.
 
-import { isWholeEstimate } from '../received-estimate.ts'
+import type { Fields } from '../../core/unknown-values.ts'
+import { NOT_WHOLE, receivedEstimate } from '../received-estimate.ts'
 import { requestService, type ServiceRequest } from '../service-request.ts'
 import type {
   AuthHeaders,
   DataSource,
+  EstimateListRow,
   ModuleRecord,
   SaveRequest,
   SourceResult,
@@ -14,7 +16,6 @@ import type {
 const TEXT = {
   noConnection: 'Нет соединения с сервером.',
   noModule: 'Модуль не найден.',
-  notWhole: 'Сервер прислал смету не полностью.',
 }
 
 const ESTIMATES = '/api/admin/estimates'
@@ -25,10 +26,22 @@ export function createWebDataSource(): DataSource {
     persistent: true,
     getCompany,
     saveEstimate,
-    loadEstimate: (id, { authHeaders } = {}) => askForEstimate(estimatePath(id), authHeaders),
-    listEstimates: (moduleKey, { authHeaders } = {}) =>
-      ask(`${ESTIMATES}?module=${encodeURIComponent(moduleKey)}`, authHeaders),
+    loadEstimate: (id, { authHeaders } = {}) =>
+      askForEstimate({ id }, estimatePath(id), authHeaders),
+    listEstimates,
   }
+}
+
+async function listEstimates(
+  moduleKey: string,
+  { authHeaders }: { authHeaders?: AuthHeaders } = {},
+): ReturnType<DataSource['listEstimates']> {
+  const path = `${ESTIMATES}?module=${encodeURIComponent(moduleKey)}`
+  const answer = await ask<{ estimates: EstimateListRow[]; latestSeq: number }>(path, authHeaders)
+  const { estimates, latestSeq } = answer.data
+  // The list of a company that has none yet may be left out, but not what belongs to any list.
+  const isEmpty = estimates === undefined && Number.isInteger(latestSeq)
+  return isEmpty ? { ...answer, data: { estimates: [] } } : answer
 }
 
 async function getCompany(
@@ -44,13 +57,14 @@ async function getCompany(
 
 function saveEstimate(request: SaveRequest): ReturnType<DataSource['saveEstimate']> {
   const { moduleKey, id, draft: estimate, expectedRevision, idempotencyKey, authHeaders } = request
+  const { rooms: _, ...sent } = estimate
   return id
-    ? askForEstimate(estimatePath(id), authHeaders, {
+    ? askForEstimate({ ...sent, id }, estimatePath(id), authHeaders, {
         method: 'PUT',
         idempotencyKey,
         body: { moduleKey, estimate, expectedRevision },
       })
-    : askForEstimate(ESTIMATES, authHeaders, {
+    : askForEstimate(sent, ESTIMATES, authHeaders, {
         method: 'POST',
         idempotencyKey,
         body: { moduleKey, estimate },
@@ -61,13 +75,19 @@ function estimatePath(id: string): string {
   return `${ESTIMATES}/${encodeURIComponent(id)}`
 }
 
-/** What a gateway has spoiled tells no more than its own page: nobody knows what the service has done. */
+/**
+ * `asked`: what the service has been told, and need not repeat. What a gateway has spoiled tells no more than its own
+ * page: nobody knows what the service has done.
+ */
 async function askForEstimate(
+  asked: Fields,
   ...request: Parameters<typeof ask>
 ): Promise<SourceResult<{ estimate: StoredEstimate }>> {
   const answer = await ask<{ estimate: StoredEstimate }>(...request)
-  if (!answer.ok || isWholeEstimate(answer.data.estimate)) return answer
-  return { ok: false, status: 502, data: { error: TEXT.notWhole } }
+  if (!answer.ok) return answer
+  const estimate = receivedEstimate(answer.data.estimate, asked) as StoredEstimate | null
+  if (!estimate) return { ok: false, status: 502, data: { error: NOT_WHOLE } }
+  return { ...answer, data: { ...answer.data, estimate } }
 }
 
 async function ask<Data extends object>(

@@ -36,9 +36,15 @@ function isMeasurement({ measurement, contourSketch, contourMeasurement }: Field
   return (
     hasLists(measurement, ['vertices', 'cutouts']) &&
     hasLists(contourSketch, ['points']) &&
-    hasLists(contourMeasurement, [])
+    (isAbsent(contourMeasurement) || isDrawingMeasured(contourMeasurement))
   )
 }
+
+/** Filled in as empty, these would take all typed lengths away with the next edit. */
+const isDrawingMeasured = (measurement: unknown) =>
+  isPlainRecord(measurement) &&
+  isPlainRecord(measurement.edges) &&
+  isPlainRecord(measurement.angles)
 
 /** Whatever is absent is merely unset. */
 function hasLists(value: unknown, names: readonly string[]): boolean {

@@ -180,7 +180,10 @@ export function mergePassResults(push: SyncPassResult, pull?: SyncPassResult): S
   const isSent = push.kind === 'ok'
   if (pull.kind !== 'ok') {
     const message = (isSent ? TEXT.sent : push.message) + TEXT.notReceived(pull.message)
-    return { kind: isSent ? 'partial' : push.kind, message, changed }
+    const { incomplete } = pull
+    return isSent
+      ? { kind: 'partial', message, changed, ...(incomplete && { incomplete }) }
+      : { kind: push.kind, message, changed }
   }
   if (isSent) return { kind: 'ok', message: received ? TEXT.done(received) : '', changed }
   const message = push.message + (received ? TEXT.alsoReceived(received) : '')

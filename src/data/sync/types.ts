@@ -21,6 +21,8 @@ export interface SyncPassResult {
   message: string
   /** Nothing but an update of the service ends this wait, so no timer asks for that. */
   isForUpdate?: true
+  /** All is here but for these estimates, which the service could not give whole. */
+  incomplete?: string[]
   changed?: string[]
   counts?: { applied: number; conflict: number; own: number; photos: number }
 }

@@ -17,7 +17,8 @@ import { forgetSent, isPassedOver, unnamedSent } from '../restored/unnamed-deliv
 import { integerOrNull, type ServerEstimate } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
 import { releaseFromReview } from './access-review.ts'
-import { compareSoon, isComparisonOld, readCursor, storeCursor } from './cursor.ts'
+import { compareSoon, isComparisonOld, readCursor, readPlace, storeCursor } from './cursor.ts'
+import { fetchIncomplete } from './gaps.ts'
 import { nextPage } from './page.ts'
 import { type Pass, type Read, readEstimate, UNREACHABLE } from './pass.ts'
 import { askForAll, compareAll, fullReconcile, showsBackup } from './reconcile.ts'
@@ -27,12 +28,17 @@ const MAX_PAGES = 100
 
 /** Null: the phone has followed the feed as far as one pass may. */
 export async function followFeed(pass: Pass): Promise<SyncPassResult | null> {
-  if ((await readCursor(pass)) === null) {
+  const place = await readPlace(pass)
+  if (place.cursor === null) {
     const stop = await fullReconcile(pass, 'away')
     if (stop) return stop
   }
   const end = await followToEnd(pass)
   if (end !== 'end') return end
+  if (place.incomplete.size > 0) {
+    const stop = await fetchIncomplete(pass, place.incomplete)
+    if (stop) return stop
+  }
   if (!(await isComparisonOld(pass))) {
     const isBack = pass.isForced ? await mayBeBack(pass) : { value: false }
     if (isBack.stop) return isBack.stop
@@ -126,7 +132,9 @@ async function followEntry(
   }
   const hasNewerRevision = revision !== null && readRevision > revision
   const version = isOlder ? null : (read?.value ?? null)
-  const found = { own, isLaterInPage, told: toldBy(entry, read), version, hasNewerRevision }
+  const isDamaged = read?.isDamaged === true
+  const told = toldBy(entry, read)
+  const found = { own, isLaterInPage, told, version, isDamaged, hasNewerRevision }
   const outcome = await pass.transaction(() => applyEntry(pass, entry, found))
   if (outcome !== 'skip' && outcome !== 'stale') pass.counts[outcome] += 1
   return hasNewerRevision ? 'more' : null
@@ -153,6 +161,8 @@ interface Found {
   isLaterInPage: boolean
   told: Told
   version: ServerEstimate | null
+  /** It did not come whole. */
+  isDamaged: boolean
   /** The version is newer than the entry. */
   hasNewerRevision: boolean
 }
@@ -161,7 +171,7 @@ interface Found {
 async function applyEntry(
   pass: Pass,
   entry: Entry,
-  { own, isLaterInPage, told, version, hasNewerRevision }: Found,
+  { own, isLaterInPage, told, version, isDamaged, hasNewerRevision }: Found,
 ): Promise<ChangeOutcome | 'own'> {
   const { db, now } = pass
   const { estimateId, seq, causedByOpId } = entry
@@ -179,6 +189,7 @@ async function applyEntry(
       : await applyForeign(pass, estimateId, told, taken)
   if (taken && (outcome === 'applied' || outcome === 'conflict'))
     await rememberVersions(db, [taken], now())
+  if (isDamaged && outcome !== 'stale') pass.incomplete.set(estimateId, told.revision)
   await storeCursor(pass, seq)
   await rememberEntry(pass, entry)
   if (causedByOpId) {

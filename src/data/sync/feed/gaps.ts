@@ -9,10 +9,13 @@ import { cancelRow, recordConflict, takeAsSent } from '../outbox/index.ts'
 import { rememberVersions } from '../restored/seen-versions.ts'
 import { integerOrNull } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
+import { releaseFromReview } from './access-review.ts'
+import { forgetIncomplete } from './cursor.ts'
 import { withdrawNeedless } from './needless-question.ts'
 import { type Pass, readEstimate, readList } from './pass.ts'
 import {
   applyDeletion,
+  applyServerChange,
   DELETED_WITH_UNSENT_WORK,
   hasUnsentWork,
   storeServerEstimate,
@@ -50,6 +53,35 @@ export async function fetchMissingVersions(pass: Pass): Promise<SyncPassResult |
         : { kind: 'deleted_on_server' as const, message: DELETED_WITH_UNSENT_WORK }
       await recordConflict(db, { estimateId, opId, kind, message: message ?? '', server, now })
       changed.add(estimateId)
+    })
+  }
+  return null
+}
+
+/** Estimates that earlier passes have gone past in the feed. */
+export async function fetchIncomplete(
+  pass: Pass,
+  before: Pass['incomplete'],
+): Promise<SyncPassResult | null> {
+  const { db, transaction, now, counts, incomplete } = pass
+  for (const [id, revision] of before) {
+    if (pass.named.has(id)) continue // The feed has just asked for it.
+    const read = await readEstimate(pass, id)
+    if (read.stop) return read.stop
+    if (read.isDamaged) {
+      incomplete.set(id, revision)
+      continue
+    }
+    const version = read.value
+    await transaction(async () => {
+      await forgetIncomplete(db, id)
+      if (!version) return // Deleted there, as the feed will tell.
+      await releaseFromReview(pass, id)
+      const change = { kind: 'upsert', revision: integerOrNull(version.revision), version } as const
+      const outcome = await applyServerChange(pass, id, await estimateRow(db, id), change)
+      if (outcome !== 'applied' && outcome !== 'conflict') return
+      counts[outcome] += 1
+      await rememberVersions(db, [version], now())
     })
   }
   return null

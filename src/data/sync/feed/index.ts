@@ -2,6 +2,7 @@
 // what the employee has not sent yet.
 
 import type { SqlRow } from '../../phone-store/types.ts'
+import { NOT_WHOLE } from '../../received-estimate.ts'
 import type { SyncPassResult } from '../types.ts'
 import { readCursorRow } from './cursor.ts'
 import { followFeed } from './entries.ts'
@@ -35,6 +36,7 @@ export function createInboundSync(options: InboundSyncOptions): InboundSync {
       isForced,
       changed: new Set(),
       counts: { applied: 0, conflict: 0, own: 0, photos: 0 },
+      incomplete: new Map(),
       named: new Set(),
       isInDoubt: false,
       awaited,
@@ -62,8 +64,12 @@ export function createInboundSync(options: InboundSyncOptions): InboundSync {
       console.warn('[sync]', error)
       end = thrownFailure(error)
     }
-    const result = end ?? { kind: 'ok', message: '' }
-    return { ...result, counts: pass.counts, changed: [...pass.changed] }
+    const incomplete = [...pass.incomplete.keys()]
+    const isWhole = incomplete.length === 0
+    const done: SyncPassResult = isWhole
+      ? { kind: 'ok', message: '' }
+      : { kind: 'partial', message: NOT_WHOLE, incomplete }
+    return { ...(end ?? done), counts: pass.counts, changed: [...pass.changed] }
   }
 
   return {

@@ -145,12 +145,13 @@ async function readPage(pass: Asking, cursor: number, since: number): Promise<Re
   const { changes, reconcileRequired } = answer.data
   const latestSeq = integerOrNull(answer.data.latestSeq)
   const isReconcileRequired = reconcileRequired === true
-  if (!Array.isArray(changes) && latestSeq !== cursor && !isReconcileRequired)
-    return { stop: UNREACHABLE }
+  const scannedThrough = integerOrNull(answer.data.scannedThrough)
+  // Left out where there are none, as long as the service tells that it has looked.
+  const hasLooked = Array.isArray(changes) || scannedThrough !== null || latestSeq === cursor
+  if (!hasLooked && !isReconcileRequired) return { stop: UNREACHABLE }
   const entries = listOf(changes)
     .flatMap(entryOf)
     .sort((a, b) => a.seq - b.seq)
-  const scannedThrough = integerOrNull(answer.data.scannedThrough)
   const isWhole =
     !isReconcileRequired && Array.isArray(changes) && changes.length === entries.length
   return { value: { entries, latestSeq, scannedThrough, isReconcileRequired, isWhole } }

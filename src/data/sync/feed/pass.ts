@@ -3,10 +3,10 @@
 import { isPlainRecord } from '../../../core/unknown-values.ts'
 import type { JsonAnswer, SyncSession } from '../../network-session/types.ts'
 import type { StoreChain } from '../../phone-store/chain.ts'
-import { selectRows } from '../../phone-store/rows.ts'
+import { selectRow, selectRows } from '../../phone-store/rows.ts'
 import type { DatabaseAdapter, LocalRepository } from '../../phone-store/types.ts'
 import type { Clock } from '../../phone-store/values.ts'
-import { isWholeEstimate } from '../../received-estimate.ts'
+import { receivedEstimate } from '../../received-estimate.ts'
 import { integerOrNull, type ServerEstimate } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
 
@@ -35,6 +35,8 @@ export interface Pass extends InboundSyncOptions {
   isForced: boolean
   changed: Set<string>
   counts: { applied: number; conflict: number; own: number; photos: number }
+  /** Estimates that did not come whole, each with the revision that the phone lacks. */
+  incomplete: Map<string, number | null>
   /** Estimates that the feed has named since the last list was asked for: it may not know of their changes. */
   named: Set<string>
   /** Since the last list was asked for, something has spoken of a service restored from a backup. */
@@ -105,7 +107,8 @@ export async function readEstimate(
   if (answer.status !== 200) return { stop: feedFailure(answer) }
   const { estimate } = answer.data
   if (!isPlainRecord(estimate)) return { stop: UNREACHABLE }
-  return isWholeEstimate(estimate) ? { value: estimate } : { value: null, isDamaged: true }
+  const value = receivedEstimate(estimate, { id: estimateId })
+  return value ? { value } : { value, isDamaged: true }
 }
 
 /** An answer without a proper list must never pass for an empty one: the phone deletes what it lacks. */
@@ -118,7 +121,8 @@ export async function readList(pass: Pass): Promise<Read<EstimateList>> {
   }
   const answer = await pass.session.send(path, { onAnswer })
   if (answer.status !== 200) return { stop: feedFailure(answer) }
-  const { estimates, accessPolicyVersion } = answer.data
+  const { accessPolicyVersion } = answer.data
+  const estimates = answer.data.estimates ?? ((await hasNone(pass)) ? [] : null)
   const latestSeq = integerOrNull(answer.data.latestSeq)
   if (!Array.isArray(estimates) || !estimates.every(isIdentified) || latestSeq === null)
     return { stop: UNREACHABLE }
@@ -130,6 +134,13 @@ export async function readList(pass: Pass): Promise<Read<EstimateList>> {
     uploadedBefore,
   }
   return { value: pass.list }
+}
+
+/** Nothing can be lost by a list that was left out: the phone has no estimate that it could lack. */
+async function hasNone({ db, moduleKey }: Pass): Promise<boolean> {
+  const sql =
+    'SELECT 1 AS found FROM estimates WHERE module_key = ? AND server_revision IS NOT NULL'
+  return (await selectRow(db, sql, [moduleKey])) === null
 }
 
 export async function uploadedPhotoIds({ db }: Pass, estimateId?: string): Promise<Set<string>> {

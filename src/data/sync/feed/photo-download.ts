@@ -1,9 +1,10 @@
 // Fetches one of the service's photos with its thumbnail, and stores both on the phone.
 
+import { messageOf } from '../../failure-message.ts'
 import type { BinaryAnswer } from '../../network-session/types.ts'
 import { estimateRow, selectRow } from '../../phone-store/rows.ts'
 import type { AttachmentRow } from '../../phone-store/types.ts'
-import { messageOf, timeText } from '../../phone-store/values.ts'
+import { timeText } from '../../phone-store/values.ts'
 import { transferTimeoutMs } from '../../transfer-time.ts'
 import { integerOrNull } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'

@@ -4,7 +4,7 @@
 import { heardLately } from '../../lately.ts'
 import { selectRows } from '../../phone-store/rows.ts'
 import type { EstimateRow, OutboxRow } from '../../phone-store/types.ts'
-import { isWholeEstimate } from '../../received-estimate.ts'
+import { receivedEstimate } from '../../received-estimate.ts'
 import { HAS_REFUSED } from '../outbox/index.ts'
 import { type Entry, rememberEntry, rememberedEntry, rememberRestored } from '../restored/mark.ts'
 import {
@@ -130,9 +130,12 @@ export async function compareAll(
   // Estimates that the phone has taken from the list no longer show the backup to the next comparison.
   if (isFromBackup) await pass.transaction(() => rememberRestored(pass))
   const settled = isFromBackup ? new Map() : await settledRevisions(pass)
-  const listed = found.listed.filter(
-    ([id, { revision }]) => !(Number(revision) <= (settled.get(id) ?? 0)),
-  )
+  const listed = found.listed.flatMap(([id, version]): typeof found.listed => {
+    if (Number(version.revision) <= (settled.get(id) ?? 0)) return []
+    const whole = receivedEstimate(version)
+    if (!whole) pass.incomplete.set(id, integerOrNull(version.revision))
+    return whole ? [[id, whole]] : []
+  })
   const { sinceMs: unnamedSinceMs } = await unnamedSent(pass.db)
   const { seen, replaced = new Set() } = asked
   const before = { revisionsBefore: found.revisionsBefore, seen, replaced }
@@ -194,7 +197,7 @@ function judged({ named }: Pass, { known, seen, list }: Asked, reason: Reason): 
         isVersionFromBackup(seen.get(id), version, heardMs),
     ) ||
     (reason === 'daily' && lacking.some(({ deleted_at }) => deleted_at === null))
-  const listed = versions.filter(([id, version]) => isWholeEstimate(version) && !named.has(id))
+  const listed = versions.filter(([id]) => !named.has(id))
   const isAllHeard = versions.length === estimates.size && lacking.length === absent.length
   return { listed, lacking, revisionsBefore, isAllHeard, isFromBackup }
 }

@@ -188,9 +188,9 @@ export function completeOp(
       await rememberSent(db, { opId: row.op_id, isRepeated }, now)
       // A second server may go on listing for a while what this one has deleted.
       const deleted = { id: row.estimate_id, revision, updatedAt: null }
-      const version = row.op === 'estimate.delete' ? deleted : estimate
+      const version = row.op === 'estimate.delete' ? deleted : { id: row.estimate_id, ...estimate }
       const delivery = { opId: row.op_id, isUnnamed: true }
-      if (version) await rememberVersions(db, [version], now(), delivery)
+      await rememberVersions(db, [version], now(), delivery)
     }
     const number = integerOrNull(estimate?.number)
     if (number === null) return

@@ -46,8 +46,8 @@ export async function lookBefore(
     const { action } = outcomeOf('estimate.upsert', answer)
     return action === 'fail' ? null : answer
   }
-  const { estimate } = answer.data
-  if (!isPlainRecord(estimate)) return null
+  if (!isPlainRecord(answer.data.estimate)) return null
+  const estimate = { id, ...answer.data.estimate } as ServerEstimate
   // The service itself refuses a document over another number, but takes a photo.
   if (estimate.revision !== base && !op.startsWith('photo.'))
     return Number(estimate.revision) < Number(base) && !heardLately(heard, now()) ? REFUSED : null

@@ -1,11 +1,11 @@
 // One pass over the outbox, estimate by estimate and row by row. One estimate's trouble never keeps
 // the others on the phone.
 
+import { messageOf } from '../../failure-message.ts'
 import type { SyncSession } from '../../network-session/types.ts'
 import { selectRows } from '../../phone-store/rows.ts'
 import type { OutboxRow } from '../../phone-store/types.ts'
-import { messageOf } from '../../phone-store/values.ts'
-import { isWholeEstimate } from '../../received-estimate.ts'
+import { receivedEstimate } from '../../received-estimate.ts'
 import { estimatePath } from '../feed/pass.ts'
 import { hasConflict } from '../outbox/index.ts'
 import type { ServerEstimate } from '../server-document.ts'
@@ -181,5 +181,5 @@ async function serverVersion(
   const answer = session.send(estimatePath(estimate_id))
   const { status, data } = await answer.catch(() => ({ status: 0, data: {} }))
   const { estimate } = data as { estimate?: unknown }
-  return status === 200 && isWholeEstimate(estimate) ? estimate : null
+  return status === 200 ? receivedEstimate(estimate, { id: estimate_id }) : null
 }

@@ -171,8 +171,9 @@ test.each([
   await typeAndSave('Дом')
   page.line = async (answer, { method }) => {
     const response = await answer()
-    if (method === 'PUT')
-      takeRouteAnswer((await elsewhere('POST', '/rooms/bath/photos', photo)).estimate, field)
+    if (method !== 'PUT') return response
+    const data = await elsewhere('POST', '/rooms/bath/photos', photo)
+    takeRouteAnswer(data.estimate.id, { ok: true, status: 201, data }, field)
     return response
   }
   await typeAndSave('Дом 2')

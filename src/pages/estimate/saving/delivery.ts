@@ -10,7 +10,7 @@ import type {
   StoredEstimate,
 } from '../../../data/data-source/contract.ts'
 import { isSameDocument } from '../../../data/data-source/fingerprint.ts'
-import { isWholeEstimate } from '../../../data/received-estimate.ts'
+import { receivedEstimate } from '../../../data/received-estimate.ts'
 import { isServiceStatus } from '../../../data/service-request.ts'
 import { orderNumberOf } from '../facts.ts'
 import { authHeaders, isOnWeb, isPersonKnown, signedInAs, WHO_IS_UNKNOWN } from '../session.ts'
@@ -83,7 +83,8 @@ function isCreatedHere(order: EstimateListRow, draft: EstimateDraft): boolean {
   const own = new Set(partIds(draft))
   if (partIds(order).some((id) => own.has(id))) return true
   const isNew = (orderNumberOf(order) ?? Infinity) > (state.creation?.lastNumber ?? 0)
-  return isNew && order.revision === 1 && isWholeEstimate(order) && isAsSent(order)
+  const estimate = receivedEstimate(order)
+  return isNew && order.revision === 1 && estimate !== null && isAsSent(estimate)
 }
 
 function partIds({ rooms, commonItems }: { rooms?: unknown; commonItems?: unknown }): unknown[] {

@@ -12,12 +12,15 @@ import {
   useEstimateOnService,
 } from '../../../../tests/estimate-on-service.ts'
 import { photoWith } from '../../../../tests/signed-in-phone.ts'
+import { tersely } from '../../../../tests/terse-answers.ts'
 import { lineWith } from '../../../core/estimate-model/sample.ts'
 import type { Fields } from '../../../core/unknown-values.ts'
 import type { StoredEstimate } from '../../../data/data-source/contract.ts'
+import { isSameDocument } from '../../../data/data-source/fingerprint.ts'
 import { emptyDraft } from '../facts.ts'
 import { operations } from '../operations.ts'
 import { openDraft, state } from '../state.ts'
+import { readEstimate } from './revision.ts'
 
 const page = useEstimateOnService()
 const { elsewhere, storedNames } = page
@@ -43,10 +46,10 @@ const silences: [what: string, line: Line][] = [
   ["a guest network's own page", instead(gateway(200))],
   ['a success that names no estimate', instead(() => Response.json({}))],
   [
-    'an estimate without one of its lists',
+    'an estimate without its rooms',
     instead(async (answer) => {
       const { estimate } = await answer.json()
-      return Response.json({ estimate: { ...estimate, commonItems: undefined } })
+      return Response.json({ estimate: { ...estimate, rooms: undefined } })
     }),
   ],
 ]
@@ -175,6 +178,26 @@ test('a save that was put off goes out by itself, with what was typed since', as
     expect(storedNames()).toEqual(['Дом 2'])
   } finally {
     vi.useRealTimers()
+  }
+})
+
+test('a service that says no more than it has to is understood from the first letter on', async () => {
+  page.line = async (answer, request) => tersely(await answer(), request)
+  const [room] = openDraft().rooms
+  state.draft = emptyDraft()
+  const steps: [name: string, edit: () => unknown][] = [
+    ['Дом', () => {}],
+    ['Дом 2', () => openDraft().rooms.push({ ...room, items: [] } as never)],
+    ['Дом 3', () => openDraft().commonItems.push(lineWith({ id: 'line' }) as never)],
+    ['Дом 4', () => openDraft().commonItems.pop()],
+  ]
+  for (const [name, edit] of steps) {
+    edit()
+    await typeAndSave(name)
+    expect(state, name).toMatchObject({ conflict: false, hasUnsaved: false })
+    expect(storedNames()).toEqual([name])
+    const { estimate } = (await readEstimate(state.id ?? '')).data
+    expect(isSameDocument(estimate, openDraft()), name).toBe(true)
   }
 })
 

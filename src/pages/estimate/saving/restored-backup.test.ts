@@ -48,8 +48,9 @@ async function colleagueTypes(name: string) {
 async function photograph() {
   const photo = { imageDataUrl: `data:image/jpeg;base64,${photoWith('')}` }
   const path = `/rooms/${openDraft().rooms[0]?.id}/photos`
-  const { estimate } = await elsewhere('POST', path, photo)
-  takeRouteAnswer(estimate, 'photos')
+  const data = await elsewhere('POST', path, photo)
+  const { estimate } = data
+  takeRouteAnswer(estimate.id, { ok: true, status: 201, data }, 'photos')
   return estimate.rooms[0]?.photos
 }
 

@@ -3,10 +3,12 @@
 
 import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
 import { PHOTO_LIMITS } from '../../../../core/photo-limits.ts'
+import { isRecordList } from '../../../../core/unknown-values.ts'
 import type {
   LocalPhoto,
   RoomAttachments,
   RoomWithAttachments,
+  SourceResult,
   StoredEstimate,
 } from '../../../../data/data-source/contract.ts'
 import { setText } from '../../../../widgets/parts.ts'
@@ -50,7 +52,8 @@ async function ensureRoomSaved(home: FileHome): Promise<boolean> {
   if (isSaved()) return true
   if (state.conflict) return false // A save might write over what nobody has looked at.
   cancelAutosave()
-  await saveNow()
+  // What the phone can't keep without the client's name says so itself.
+  await saveNow({ isAsked: isOnWeb() })
   await runningSave()
   return roomAt(home) !== undefined && isSaved()
 }
@@ -119,10 +122,20 @@ const newest: Record<ServiceField, { estimateId: string; revision: number; retur
   visualization: { estimateId: '', revision: 0, returns: 0 },
 }
 
-/** The answer to a request beside the saves. Nothing else of the document changes by it. */
-export function takeRouteAnswer(estimate: EstimateAnswer, field: ServiceField) {
+/**
+ * The answer to a request beside the saves, which has named its estimate. Nothing else of the document changes by it.
+ * False: it tells nothing.
+ */
+export function takeRouteAnswer(
+  estimateId: string,
+  { ok, data }: SourceResult<{ estimate: EstimateAnswer }>,
+  field: ServiceField,
+): boolean {
+  if (!ok || !isRecordList(data.estimate?.rooms)) return false
+  const estimate = { ...data.estimate, id: data.estimate.id ?? estimateId }
   reportRevision(estimate)
   takeField(estimate, field)
+  return true
 }
 
 /** The estimate was opened or stored. */

@@ -6,7 +6,7 @@ import type { RoomWithAttachments } from '../../../../data/data-source/contract.
 import { emptyDraft } from '../../facts.ts'
 import { state } from '../../state.ts'
 import { homeOf, noteStoredEstimate } from './file-home.ts'
-import { addLocalPhoto } from './phone-photos.ts'
+import { addLocalPhoto, takeLocalPhotoWithCamera } from './phone-photos.ts'
 import { dropUnstored, unstoredFiles } from './unstored-files.ts'
 
 leaveAsFound(state)
@@ -74,6 +74,14 @@ test('a photo that can’t be read yet holds up no other, and keeps its place am
   finish[0]?.()
   expect(await isSlowAdded).toBe(true)
   expect(room.localPhotos?.map(({ id }) => id)).toEqual(['photo-2', 'photo-1'])
+})
+
+test('a camera that is closed without a word leaves no photo, and can be opened again', async () => {
+  const home = homeOf(room.id)
+  await takeLocalPhotoWithCamera(home, async () => undefined)
+  expect([addPhoto.mock.calls, unstoredFiles(home)]).toEqual([[], []])
+  await takeLocalPhotoWithCamera(home, async () => new Blob(['picture']))
+  expect(room.localPhotos).toHaveLength(1)
 })
 
 test('of two photos that come back to a room with one free place, the second waits', async () => {

@@ -133,7 +133,7 @@ const cameraCaptureInFlight = new Set<string>()
 
 export async function takeLocalPhotoWithCamera(
   home: FileHome,
-  takePhoto: () => Promise<Blob>,
+  takePhoto: () => Promise<Blob | undefined>,
 ): Promise<void> {
   const { roomId } = home
   if (cameraCaptureInFlight.has(roomId)) return
@@ -142,7 +142,9 @@ export async function takeLocalPhotoWithCamera(
   reportPhotoStatus(home, TEXT.opening)
   try {
     const photo = await takePhoto().finally(() => cameraCaptureInFlight.delete(roomId))
-    await addLocalPhoto(home, photo)
+    // Some cameras answer nothing when they are closed.
+    if (photo) await addLocalPhoto(home, photo)
+    else reportPhotoStatus(home, '')
   } catch (reason) {
     reportPhotoStatus(home, TEXT.notTaken(messageOf(reason)))
   } finally {

@@ -168,7 +168,7 @@ async function showSavedWalks(home: FileHome, place: HTMLElement) {
     )
     if (walks.length === 0) reportPhotoStatus(home, TEXT.noneSaved)
   } catch (reason) {
-    reportPhotoStatus(home, messageOf(reason) || TEXT.noList)
+    reportPhotoStatus(home, messageOf(reason, TEXT.noList))
   }
 }
 

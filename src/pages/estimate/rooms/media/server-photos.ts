@@ -149,20 +149,21 @@ async function deleteRoomPhoto(home: FileHome, { id: photoId }: RoomPhoto) {
   const estimateId = estimateIdOf(home)
   if (estimateId === null || photosBeingDeleted.has(photoId) || !confirm(TEXT.askToDelete)) return
   photosBeingDeleted.add(photoId)
-  const { ok, status, data } = await requestService<{ estimate: EstimateAnswer }>(
+  const answer = await requestService<{ estimate: EstimateAnswer }>(
     mediaPath(estimateId, home.roomId, 'photos', photoId),
     { method: 'DELETE', headers: authHeaders() },
   )
   photosBeingDeleted.delete(photoId)
+  const { status, data } = answer
+  const isTaken = takeRouteAnswer(estimateId, answer, 'photos')
   // A colleague was faster, or an earlier answer was lost. A proxy's own 404 gives no reason.
   const isGone = status === 404 && data.error
-  if (!isGone && !(ok && data.estimate)) {
+  if (!isTaken && !isGone) {
     lastFailure = TEXT.notDeleted(status === 0 ? TEXT.noConnection : data.error || TEXT.refused)
     return setSaveStatus(lastFailure)
   }
   if (lastFailure && saveStatusText() === lastFailure) setQuietStatus(TEXT.deleted)
-  if (data.estimate) takeRouteAnswer(data.estimate, 'photos')
-  else dropPhoto(home, photoId)
+  if (!isTaken) dropPhoto(home, photoId)
 }
 
 function dropPhoto(home: FileHome, photoId: string) {

@@ -1,7 +1,6 @@
 // Picked photos on their way to the service, one after another in each room. They go on when another
 // estimate is opened, and each arrives once, however often it has to be sent.
 
-import { isRecordList } from '../../../../core/unknown-values.ts'
 import { localId, opId } from '../../../../data/ids.ts'
 import {
   isServiceStatus,
@@ -172,13 +171,11 @@ async function upload(item: PhotoUploadQueueItem) {
       Object.assign(item, { repeats: 'stored', requestKey: opId() })
       throw new Error(whyRoomNotSaved(TEXT.saveFirst))
     }
-    const { ok, data } = answer
     // A gateway may have spoiled what the service has said.
-    const estimate = ok && isRecordList(data.estimate?.rooms) ? data.estimate : null
-    const isSettled = ok ? estimate !== null : !mayHaveArrived(answer, true)
+    const isTaken = takeRouteAnswer(estimateId, answer, 'photos')
+    const isSettled = answer.ok ? isTaken : !mayHaveArrived(answer, true)
     if (isSettled) Object.assign(item, { repeats: null, requestKey: opId() })
-    if (!estimate) throw new Error(data.error || TEXT.notStored)
-    takeRouteAnswer(estimate, 'photos')
+    if (!isTaken) throw new Error(answer.data.error || TEXT.notStored)
     dismissQueueItem(item)
   } catch (error) {
     Object.assign(item, { status: 'error', error: (error as Error).message || TEXT.notStored })

@@ -84,8 +84,11 @@ const NOTHING: RoomVisualization = {
 
 export type Generation = RoomVisualization['generations'][number]
 
-export const visualizationOf = (roomId: string): RoomVisualization =>
-  roomWithAttachments(roomId)?.visualization ?? NOTHING
+/** The service may leave out what is empty. */
+export function visualizationOf(roomId: string): RoomVisualization {
+  const { visualization } = roomWithAttachments(roomId) ?? {}
+  return { ...NOTHING, ...visualization, generations: visualization?.generations ?? [] }
+}
 
 export const isPending = ({ status }: Pick<Generation, 'status'>) =>
   status === 'queued' || status === 'processing'

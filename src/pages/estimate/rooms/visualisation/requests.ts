@@ -93,12 +93,12 @@ async function order(
   failed: string,
   body: object,
 ): Promise<string | null> {
-  const { ok, data } = await requestService<{ estimate: EstimateAnswer }>(
+  const answer = await requestService<{ estimate: EstimateAnswer }>(
     mediaPath(estimateId, roomId, 'visualization', ...place),
     { method: 'POST', headers: authHeaders(), body },
   )
-  if (!ok || !data.estimate) throw new Error(data.error || failed)
-  takeRouteAnswer(data.estimate, 'visualization')
+  if (!takeRouteAnswer(estimateId, answer, 'visualization'))
+    throw new Error(answer.data.error || failed)
   return state.id === estimateId ? visualizationOf(roomId).selectedGenerationId : null
 }
 
@@ -205,11 +205,11 @@ async function readProgress(id: string): Promise<Pick<Generation, 'status' | 're
 export async function selectRoomVisualization(roomId: string, generationId: string | null) {
   const { id } = state
   if (id === null) return
-  const { ok, status, data } = await requestService<{ estimate: EstimateAnswer }>(
+  const answer = await requestService<{ estimate: EstimateAnswer }>(
     mediaPath(id, roomId, 'visualization', 'select'),
     { method: 'POST', headers: authHeaders(), body: { generationId } },
   )
-  if (ok && data.estimate) takeRouteAnswer(data.estimate, 'visualization')
-  else if (state.id === id)
+  const { status, data } = answer
+  if (!takeRouteAnswer(id, answer, 'visualization') && state.id === id)
     setSaveStatus(TEXT.notSelected(status === 0 ? TEXT.noConnection : data.error || TEXT.refused))
 }

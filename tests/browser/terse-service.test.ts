@@ -1,0 +1,65 @@
+// People at work with a service that says no more than it has to.
+
+import type { Route } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { tersely } from '../terse-answers.ts'
+import { customerName, jpeg, ordersOf, saveStatus } from './estimate-page.ts'
+import { caughtUp, openPage, PHONE, useSite } from './site.ts'
+
+const site = useSite()
+
+const NEEDS_NO_WORDS = /\/(module-login|module-logout|disable)$/
+
+async function answerTersely(route: Route) {
+  const request = route.request()
+  const response = await route.fetch()
+  if (NEEDS_NO_WORDS.test(request.url()) && response.ok())
+    return route.fulfill({ response, status: 204, body: '' })
+  if (!response.headers()['content-type']?.includes('json')) return route.fulfill({ response })
+  const told = await tersely(new Response(await response.text()), { method: request.method() })
+  return route.fulfill({ response, json: await told.json() })
+}
+
+test('a service of few words loses no photo, signs nobody out and leaves no screen empty', async () => {
+  const { page, context, errors } = await openPage(site, site.blank, PHONE)
+  page.on('dialog', (question) => void question.accept())
+  await context.route('**/api/**', answerTersely)
+  await page.goto(`${site.web}/estimate.html`)
+  await page.getByRole('button', { name: 'Войти в компанию' }).click()
+  await page.locator('#company-login').fill('owner')
+  await page.locator('#module-password').fill('demo-owner')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: '+ Новый замер' }).click()
+  await customerName(page).fill('Немногословный')
+  await saveStatus(page, /^Сохранено/)
+  await page.getByRole('button', { name: '+ Добавить помещение' }).last().click()
+  await page.getByRole('tab', { name: 'Фото' }).click()
+  await page.locator('.estimate-photo-input').setInputFiles([await jpeg('one')])
+  await page.locator('.estimate-photo-cell').waitFor()
+  // She is known by her name, and not as somebody else at the next look.
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await caughtUp(page)
+  expect(await page.locator('.estimate-photo-cell').count()).toBe(1)
+  await page.reload()
+  await page.getByText('Помещение 1').first().waitFor()
+  expect(ordersOf(site, 'Немногословный')).toHaveLength(1)
+
+  const openScreen = async (name: RegExp) => {
+    await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
+    await page.getByRole('button', { name }).click()
+  }
+  await openScreen(/^Цены компании/)
+  await page.locator('.company-price-row').first().waitFor()
+  await page.getByRole('button', { name: 'Назад' }).click()
+  await page.getByRole('button', { name: /^Сотрудники/ }).click()
+  await page.getByLabel('Действия: Анна').click()
+  await page.getByRole('button', { name: 'Отключить' }).click()
+  await page.getByText(/^Доступ закрыт/).waitFor()
+  await page.locator('#module-logout-button').dispatchEvent('click')
+  await page.getByText('Вы вышли из модуля.').waitFor({ state: 'attached' })
+  await caughtUp(page)
+  expect(await page.evaluate(() => Object.keys(localStorage))).not.toContain(
+    'company-sign-out-waits',
+  )
+  expect(errors).toEqual([])
+})
