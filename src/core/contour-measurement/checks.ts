@@ -39,7 +39,9 @@ const TEXT = {
 
 export type Turn = 1 | -1
 
-function turnSign(previous: SketchPoint, vertex: SketchPoint, next: SketchPoint): Turn | null {
+type Place = Pick<SketchPoint, 'x' | 'y'>
+
+function turnSign([previous, vertex, next]: [Place, Place, Place], clearSine: number): Turn | null {
   const ux = vertex.x - previous.x
   const uy = vertex.y - previous.y
   const wx = next.x - vertex.x
@@ -48,12 +50,12 @@ function turnSign(previous: SketchPoint, vertex: SketchPoint, next: SketchPoint)
   const lengthW = Math.hypot(wx, wy)
   if (!(lengthU >= 1e-9 && lengthW >= 1e-9)) return null
   const sine = (ux * wy - uy * wx) / (lengthU * lengthW)
-  if (!(Math.abs(sine) >= CLEAR_TURN_SINE)) return null
+  if (!(Math.abs(sine) >= clearSine)) return null
   return sine > 0 ? 1 : -1
 }
 
-export function turnSigns(points: readonly SketchPoint[]): (Turn | null)[] {
-  return points.map((_, index) => turnSign(...withNeighbours(points, index)))
+export function turnSigns(points: readonly Place[], clearSine = CLEAR_TURN_SINE): (Turn | null)[] {
+  return points.map((_, index) => turnSign(withNeighbours(points, index), clearSine))
 }
 
 export function normaliseAngleDeg(degrees: number): number {

@@ -1,7 +1,7 @@
 // Every typed number as one equation of the fit: how far a shape misses it, and which way its points
 // would have to move.
 import type { SketchPoint } from '../contour-sketch/types.ts'
-import { type Turn, turnSigns } from './checks.ts'
+import { roundWhole, type Turn, turnSigns } from './checks.ts'
 import {
   angleAtVertexDeg,
   edgeKey,
@@ -117,6 +117,16 @@ export function fitResiduals(
 
 export function toXY({ xMm, yMm }: SolvedPoint): XY {
   return { x: xMm, y: yMm }
+}
+
+export function toSolvedPoints(
+  points: readonly SketchPoint[],
+  spots: readonly XY[],
+): SolvedPoint[] {
+  return points.map(({ id }, index) => {
+    const { x, y } = spots[index] as XY
+    return { id, xMm: roundWhole(x), yMm: roundWhole(y) }
+  })
 }
 
 export function flatCoordinates(points: readonly XY[]): Float64Array {

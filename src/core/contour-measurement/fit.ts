@@ -7,6 +7,7 @@ import {
   constraintAngleDeg,
   FIT_REPORT_MM,
   type FitConstraint,
+  toSolvedPoints,
   type XY,
 } from './constraints.ts'
 import { type FitResult, leastSquaresFit } from './least-squares.ts'
@@ -64,10 +65,7 @@ function resultFromFit(
   constraints: readonly FitConstraint[],
   fit: FitResult,
 ): MeasurementEvaluation {
-  const solved = points.map(({ id }, index) => {
-    const { x, y } = fit.points[index] as XY
-    return { id, xMm: roundWhole(x), yMm: roundWhole(y) }
-  })
+  const solved = toSolvedPoints(points, fit.points)
   const fault = findContourFault(solved)
   if (fault) return fault
 

@@ -4,30 +4,66 @@ import type { SketchPoint } from '../contour-sketch/types.ts'
 import { collectFitConstraints, type FitConstraint, toXY, type XY } from './constraints.ts'
 import { UNSTABLE_SENSITIVITY } from './fit.ts'
 import { stabilityOf } from './least-squares.ts'
-import { isRightAngleConfirmed } from './record.ts'
+import { distance } from './placing.ts'
+import { isRightAngleConfirmed, startingAt, withNeighbours } from './record.ts'
 import type { ContourMeasurement, SolvedContour } from './types.ts'
 
 /** By so much errors of the tape may make two lengths longer than the straight line. */
 const TOO_LONG_MM = 25
 
-/** The worst that a corner on a straight line would bring; null: the shape can be relied on wherever its corners lie. */
-export function findHiddenWeakness(
+export interface Sway {
+  /** The corner that moves farthest. */
+  pointId: string
+  /** By how many millimetres per millimetre of measuring error. */
+  sensitivity: number
+}
+
+/**
+ * How the solved shape sways, else the worst that a corner on a straight line would bring; null: the shape can be
+ * relied on wherever its corners lie.
+ */
+export function findWeakness(
   points: readonly SketchPoint[],
   record: ContourMeasurement,
   solved: SolvedContour,
-): Pick<SolvedContour, 'sensitivity' | 'unstablePointId'> | null {
-  const constraints = collectFitConstraints(points, record)
+): Sway | null {
   const shape = solved.points.map(toXY)
-  let worst = { sensitivity: UNSTABLE_SENSITIVITY, unstablePointId: '' }
-  for (const [index, { id }] of points.entries()) {
-    if (isRightAngleConfirmed(record, id)) continue
-    for (const place of straightPlaces(shape, index, constraints)) {
-      const { sensitivity, sensitivityIndex } = stabilityOf(shape.with(index, place), constraints)
-      if (sensitivity > worst.sensitivity)
-        worst = { sensitivity, unstablePointId: points[sensitivityIndex]?.id ?? id }
-    }
+  const own = solved.unstable ? findSway(points, record, shape, solved.unstablePointId ?? '') : null
+  if (own) return own
+  const constraints = collectFitConstraints(points, record)
+  const sways = points.flatMap(({ id }, index) => {
+    if (isRightAngleConfirmed(record, id)) return []
+    const places = straightPlaces(shape, index, constraints)
+    return places.flatMap((place) => findSway(points, record, shape.with(index, place), id) ?? [])
+  })
+  const [worst = null] = sways.sort((a, b) => b.sensitivity - a.sensitivity)
+  return worst
+}
+
+/** From a short first wall even a firm room seems to sway at its far end: the longest wall is asked, too. */
+function findSway(
+  points: readonly SketchPoint[],
+  record: ContourMeasurement,
+  shape: readonly XY[],
+  looseId: string,
+): Sway | null {
+  let least: Sway = { pointId: looseId, sensitivity: Number.POSITIVE_INFINITY }
+  for (const first of [0, longestWall(shape)]) {
+    const walk = startingAt(points, first)
+    const constraints = collectFitConstraints(walk, record)
+    const { sensitivity, sensitivityIndex } = stabilityOf(startingAt(shape, first), constraints)
+    if (sensitivity <= UNSTABLE_SENSITIVITY) return null
+    // A shape without any hold has none from the longest wall either.
+    if (sensitivityIndex < 0) break
+    if (sensitivity < least.sensitivity)
+      least = { pointId: walk[sensitivityIndex]?.id ?? looseId, sensitivity }
   }
-  return worst.unstablePointId ? worst : null
+  return least
+}
+
+function longestWall(shape: readonly XY[]): number {
+  const lengths = shape.map((spot, index) => distance(spot, withNeighbours(shape, index)[2]))
+  return lengths.indexOf(Math.max(...lengths))
 }
 
 /** Places of the corner between two points to which it is measured, if it may lie on the line between them. */

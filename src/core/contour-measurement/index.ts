@@ -1,7 +1,8 @@
 // A finger-drawn room measured with a tape: the typed numbers, the shape they give, and what to
 // measure again when they do not agree.
+
+export { findDoubt, findUnsureCorner, TAPE_SLIP_MM } from './doubts.ts'
 export { evaluateMeasurement } from './evaluate.ts'
-export { findHiddenWeakness } from './hidden-weakness.ts'
 export { isKeptContour } from './kept-contour.ts'
 export { measurementPreview } from './preview.ts'
 export {

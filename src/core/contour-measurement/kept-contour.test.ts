@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { evaluateMeasurement, isKeptContour } from './index.ts'
-import { measuredRoom } from './sample-rooms.ts'
+import { evaluateMeasurement, isKeptContour, setEdgeLength } from './index.ts'
+import { inCm, measuredRoom } from './sample-rooms.ts'
 
 type Place = [x: number, y: number]
 
@@ -66,4 +66,15 @@ test.each(rooms)('%s, three marks short and drawn too wide, once solved', (_, ..
   const sketch = { points: drawn, closed: true, nextSeq: 13 }
   expect(evaluateMeasurement(drawn, true, record).status).toBe('needs-diagonals')
   expect(isKeptContour(contour, sketch, record)).toBe(isKept)
+})
+
+test.each([
+  ['typed again since', 5941, false],
+  ['4 mm longer on the tape', 6004, true],
+])('a contour that was solved before a wall of 6 m was %s', (_, lengthMm, isKept) => {
+  const { points, record, corners } = measuredRoom(inCm('0,0 600,0 600,400 0,400'), [], 'all')
+  const contour = corners.map(({ x, y }, index) => ({ id: `p${index + 1}`, xMm: x, yMm: y }))
+  const retyped = setEdgeLength(setEdgeLength(record, 'p1', 'p2', lengthMm), 'p3', 'p4', lengthMm)
+  const sketch = { points, closed: true, nextSeq: 5 }
+  expect(isKeptContour(contour, sketch, retyped)).toBe(isKept)
 })

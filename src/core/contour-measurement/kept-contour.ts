@@ -5,15 +5,16 @@ import type { ContourVertex } from '../measurement-plan/types.ts'
 import { findContourFault, LENGTH_TOLERANCE_MM } from './checks.ts'
 import {
   collectFitConstraints,
+  FIT_REPORT_MM,
   type FitConstraint,
   fitResiduals,
   flatCoordinates,
   toXY,
   type XY,
 } from './constraints.ts'
+import { placeCorners } from './corner-places.ts'
 import { evaluateMeasurement } from './evaluate.ts'
 import { type FitResult, leastSquaresFit } from './least-squares.ts'
-import { placeCorners } from './mixed.ts'
 import { distance } from './placing.ts'
 import { isWithinLimits } from './suspects.ts'
 import type { ContourMeasurement } from './types.ts'
@@ -28,7 +29,7 @@ export function isKeptContour(
   { points, closed }: ContourSketch,
   record: ContourMeasurement,
 ): boolean {
-  const { status, missingPointIds } = evaluateMeasurement(points, closed, record)
+  const { status, solved, missingPointIds } = evaluateMeasurement(points, closed, record)
   const asksForDiagonal = missingPointIds !== undefined
   const isMeasured =
     asksForDiagonal || status === 'solved' || status === 'conflict' || status === 'invalid'
@@ -40,12 +41,27 @@ export function isKeptContour(
   const spots = contour.map(toXY)
   const residuals = fitResiduals(flatCoordinates(spots), constraints)
   if (!isWithinLimits({ points: spots, residuals }, constraints)) return false
-  if (status === 'solved' || (!asksForDiagonal && leastSquaresFit(spots, constraints).rigid))
-    return true
+  if (solved) return meetsLengthsAsWell(residuals, solved.points.map(toXY), constraints)
+  if (!asksForDiagonal && leastSquaresFit(spots, constraints).rigid) return true
   const earlier = fitFromDrawing(points, record, constraints)
   return (
     earlier?.rigid === true &&
     spots.every((spot, index) => distance(spot, earlier.points[index] as XY) < LENGTH_TOLERANCE_MM)
+  )
+}
+
+/** A length that was typed anew has to count, though a wall of 6 m may be 6 cm off before it is called wrong. */
+function meetsLengthsAsWell(
+  residuals: Float64Array,
+  solved: readonly XY[],
+  constraints: readonly FitConstraint[],
+): boolean {
+  const solvedResiduals = fitResiduals(flatCoordinates(solved), constraints)
+  return constraints.every(
+    ({ kind }, index) =>
+      kind === 'angle' ||
+      Math.abs(residuals[index] as number) <
+        Math.abs(solvedResiduals[index] as number) + FIT_REPORT_MM,
   )
 }
 

@@ -35,25 +35,26 @@ export function rightAngledRuns(
 
 /**
  * Where the corners probably lie: for a fit to start from. Runs of right angles are placed as a whole, so
- * that none is folded over.
+ * that none is folded over; `distances` hold those within them, too.
  */
 export function placeLikely(
   alreadyPlaced: Placed,
   runs: readonly Run[],
   distances: KnownDistances,
   expected: readonly XY[],
+  misdrawn?: number,
 ): XY[] {
   const placed = new Map(alreadyPlaced)
   const placeRuns = () => {
     for (const run of runs) placeRun(placed, run)
   }
   placeRuns()
-  placeByDistances(placed, withDistancesOf(runs, distances), expected, placeRuns)
+  placeByDistances(placed, distances, expected, { misdrawn, onPlaced: placeRuns })
   return placeAsDrawn(placed, expected)
 }
 
 /** Within a run all corners know how far apart they are. */
-function withDistancesOf(runs: readonly Run[], distances: KnownDistances): KnownDistances {
+export function withDistancesOf(runs: readonly Run[], distances: KnownDistances): KnownDistances {
   const all = distances.map((known) => new Map(known))
   for (const run of runs)
     for (const [from, a] of run)

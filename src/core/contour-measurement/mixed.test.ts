@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { evaluateMeasurement } from './evaluate.ts'
 import { clearDiagonalLength, clearEdgeLength, setEdgeLength } from './record.ts'
-import { measuredRoom, type SampleRoom, seededRandom } from './sample-rooms.ts'
+import { inCm, measuredRoom, pairsOf, type SampleRoom, seededRandom } from './sample-rooms.ts'
 import type { ContourMeasurement } from './types.ts'
 
 const STEP_BY_STEP = 'Форма с косыми углами рассчитана по сторонам и подтверждённым прямым углам.'
@@ -68,6 +68,47 @@ test('a bay drawn far too small for its first wall still stands out of the room'
   ]
   const points = drawn.map(([x, y], index) => ({ id: `p${index + 1}`, x, y }))
   expect(evaluateMeasurement(points, true, room.record).solved?.areaM2Display).toBe(14.2)
+})
+
+const unsteady: [
+  what: string,
+  corners: string,
+  drawn: string,
+  diagonals: string,
+  rightAngles: number[],
+  areaM2: number,
+][] = [
+  [
+    'a bay',
+    '0,329 0,0 404,0 404,329 365,329 315,401 94,401 43,329',
+    '-37,320 -7,20 418,6 428,310 388,311 307,417 81,383 70,311',
+    '2,7',
+    [1, 2, 3, 4],
+    15.25,
+  ],
+  [
+    'an octagon',
+    '110,0 320,0 440,80 440,230 390,300 90,300 0,220 0,40',
+    '130,30 320,20 430,100 400,220 380,290 60,310 30,180 20,80',
+    '3,8 4,7 2,5 1,5 3,5 3,7',
+    [],
+    11.97,
+  ],
+  [
+    'a hall with two bays',
+    '0,0 800,0 800,440 780,440 750,490 490,490 450,440 320,440 260,520 80,520 50,440 0,440',
+    '40,-10 830,30 820,480 800,540 830,540 530,530 510,470 330,460 290,590 90,630 90,490 10,500',
+    '2,10 1,7 1,11 1,9 2,6 8,10',
+    [1, 2, 3, 12],
+    38.48,
+  ],
+]
+test.each(unsteady)('%s turns as an unsteady finger drew it', (_, corners, drawn, ...typed) => {
+  const [diagonals, rightAngles, areaM2] = typed
+  const { record } = measuredRoom(inCm(corners), pairsOf(diagonals), rightAngles)
+  const { points } = measuredRoom(inCm(drawn))
+  const { solved } = evaluateMeasurement(points, true, record)
+  expect(solved?.areaM2Display).toBeCloseTo(areaM2, 1)
 })
 
 test('right lengths give the right area, however wide the room was drawn and whichever marks it has', () => {

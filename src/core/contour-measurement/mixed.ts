@@ -7,7 +7,6 @@ import {
   checkMeasuredEdges,
   findContourFault,
   solvedFigures,
-  turnSigns,
 } from './checks.ts'
 import {
   collectFitConstraints,
@@ -16,34 +15,22 @@ import {
   type FitConstraint,
   fitResiduals,
   flatCoordinates,
+  toSolvedPoints,
   toXY,
   type XY,
 } from './constraints.ts'
+import { placeCorners, type Start } from './corner-places.ts'
 import { describeStability, fitMeasurement } from './fit.ts'
 import { leastSquaresFit } from './least-squares.ts'
-import { placeLikely, rightAngledRuns } from './likely-places.ts'
-import {
-  followRightAngles,
-  type OpenTriangle,
-  type Placed,
-  placeByDistances,
-  readDistances,
-  scaleSketch,
-  walkDirections,
-} from './placing.ts'
-import { edgeKey, isRightAngleConfirmed, sketchEdgePairs } from './record.ts'
+import { CLEAR_BEND_SINE, findOtherRoom, turnsAsDrawn } from './other-room.ts'
+import type { OpenTriangle } from './placing.ts'
+import { edgeKey, sketchEdgePairs } from './record.ts'
 import type { ContourMeasurement, MeasurementEvaluation, SolvedPoint } from './types.ts'
 
 /** A confirmed right angle further off than this does not count as met exactly. */
 const EXACT_ANGLE_DEG = 0.5
 
 const TEXT = {
-  sidesFirst: (count: number) =>
-    `Сначала измерьте все стороны контура (осталось ${count}), потом при необходимости — диагонали.`,
-  ambiguousTurn:
-    'Направление поворота в точке с подтверждённым прямым углом неоднозначно на черновике — ' +
-    'перерисуйте угол или снимите подтверждение прямого угла в этой точке.',
-  zeroFirstSide: 'Первая сторона черновика имеет нулевую длину.',
   openTriangle:
     'Размеры вокруг одной из точек не сходятся в треугольник. ' +
     'Проверьте стороны и диагонали рядом с ней.',
@@ -61,58 +48,30 @@ export function evaluateMixedMeasurement(
   const constraints = collectFitConstraints(points, record)
   const start = placeCorners(points, record, constraints)
   if ('status' in start) return start
-  const { placed, openTriangle, likely } = start
+  const answer = judgeStart(points, record, constraints, start)
+  const { status, solved } = answer
+  // One corner on the wrong side is enough for a room that meets every number and turns inside out.
+  const isSettled = solved
+    ? turnsAsDrawn(points, solved.points.map(toXY), CLEAR_BEND_SINE)
+    : status === 'needs-diagonals'
+  const room = isSettled ? null : findOtherRoom(points, record)
+  if (!room) return answer
+  const { spots, unplaced } = room
+  const fallback = unplaced.length > 0 ? describeUnplaced(unplaced) : answer
+  return fitMeasurement(points, record, spots, fallback)
+}
+
+function judgeStart(
+  points: readonly SketchPoint[],
+  record: ContourMeasurement,
+  constraints: readonly FitConstraint[],
+  { placed, openTriangle, likely }: Start,
+): MeasurementEvaluation {
   if (openTriangle)
     return fitMeasurement(points, record, likely, describeOpenTriangle(points, openTriangle))
   const unplaced = points.filter((_, index) => !placed.has(index))
   if (unplaced.length > 0) return fitMeasurement(points, record, likely, describeUnplaced(unplaced))
   return judgePlacedPoints(points, record, constraints, likely)
-}
-
-interface Start {
-  /** Corners that could be placed one by one. */
-  placed: Placed
-  openTriangle: OpenTriangle | null
-  /** Where the drawing, scaled by its first side, shows all corners. */
-  expected: XY[]
-  /** Where all corners probably lie. */
-  likely: XY[]
-}
-
-/** Where a fit may start from, or what has to be measured or drawn anew before. */
-export function placeCorners(
-  points: readonly SketchPoint[],
-  record: ContourMeasurement,
-  constraints: readonly FitConstraint[],
-): Start | MeasurementEvaluation {
-  const missing = findMissingSides(points, record)
-  if (missing) return missing
-  const isRightAngle = points.map(({ id }) => isRightAngleConfirmed(record, id))
-  const turns = turnSigns(points)
-  const directions = followRightAngles(turns, isRightAngle)
-  if (!directions) return { status: 'unsupported-skew', message: TEXT.ambiguousTurn }
-  const distances = readDistances(points.length, constraints)
-  const expected = scaleSketch(points, distances[0]?.get(1) ?? 0)
-  if (!expected) return { status: 'invalid', message: TEXT.zeroFirstSide }
-
-  const placed = walkDirections(directions, distances)
-  const openTriangle = placeByDistances(placed, distances, expected)
-  const runs = rightAngledRuns(turns, isRightAngle, distances)
-  const likely = placeLikely(placed, runs, distances, expected)
-  return { placed, openTriangle, expected, likely }
-}
-
-/** Diagonals are of no use before every side is measured. */
-function findMissingSides(
-  points: readonly SketchPoint[],
-  record: ContourMeasurement,
-): MeasurementEvaluation | null {
-  const missingEdgeKeys = sketchEdgePairs(points, true)
-    .map(([from, to]) => edgeKey(from, to))
-    .filter((key) => !record.edges[key])
-  if (missingEdgeKeys.length === 0) return null
-  const message = TEXT.sidesFirst(missingEdgeKeys.length)
-  return { status: 'needs-diagonals', message, missingEdgeKeys }
 }
 
 function describeOpenTriangle(
@@ -143,10 +102,7 @@ function judgePlacedPoints(
   constraints: readonly FitConstraint[],
   spots: readonly XY[],
 ): MeasurementEvaluation {
-  const solved = points.map(({ id }, index) => {
-    const { x, y } = spots[index] as XY
-    return { id, xMm: x, yMm: y }
-  })
+  const solved = toSolvedPoints(points, spots)
   const fault = findContourFault(solved)
   if (fault) return fault
 

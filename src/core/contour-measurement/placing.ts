@@ -109,13 +109,13 @@ export function scaleSketch(points: readonly SketchPoint[], firstSideMm: number)
 
 /**
  * Adds to `placed` every corner that two known distances reach. Of the two spots where it may lie, the
- * drawing decides. Stops at the first corner whose distances do not meet.
+ * drawing decides, unless the corner is said to be misdrawn. Stops at the first whose distances do not meet.
  */
 export function placeByDistances(
   placed: Placed,
   distances: KnownDistances,
   expected: readonly XY[],
-  onPlaced = () => {},
+  { misdrawn = -1, onPlaced = () => {} } = {},
 ): OpenTriangle | null {
   for (let placedBefore = -1; placedBefore < placed.size; ) {
     placedBefore = placed.size
@@ -133,7 +133,7 @@ export function placeByDistances(
       if (!spots) return { target, references: [a.index, b.index] }
       const side = drawnSide(expected[a.index] as XY, expected[b.index] as XY, spot)
       const isSecond = side === 0 ? distance(spots[1], spot) < distance(spots[0], spot) : side < 0
-      placed.set(target, isSecond ? spots[1] : spots[0])
+      placed.set(target, isSecond === (target !== misdrawn) ? spots[1] : spots[0])
       onPlaced()
     }
   }
@@ -158,11 +158,11 @@ function pickReferences(
   target: number,
 ): [Reference, Reference] | null {
   const references = [...(distances[target] ?? [])]
-    .sort(([a], [b]) => a - b)
     .flatMap(([index, radiusMm]) => {
       const centre = placed.get(index)
       return centre ? [{ index, centre, radiusMm }] : []
     })
+    .sort((a, b) => a.index - b.index)
   let farthest: [Reference, Reference] | null = null
   let farthestMm = 0
   for (const [place, a] of references.entries()) {

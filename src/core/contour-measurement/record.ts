@@ -185,6 +185,11 @@ export function angleAtVertexDeg(previous: Point, vertex: Point, next: Point): n
   return (Math.acos(Math.min(1, Math.max(-1, cosine))) * 180) / Math.PI
 }
 
+/** The same ring, begun at another item. */
+export function startingAt<T>(ring: readonly T[], first: number): T[] {
+  return [...ring.slice(first), ...ring.slice(0, first)]
+}
+
 /** The item with its neighbours round the ring: previous, itself, next. */
 export function withNeighbours<T>(ring: readonly T[], index: number): [T, T, T] {
   const count = ring.length

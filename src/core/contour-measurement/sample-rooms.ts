@@ -49,6 +49,14 @@ export function measuredRoom(
   return { points, record, corners }
 }
 
+/** "0,0 400,0 400,300": corners in centimetres. */
+export const inCm = (corners: string) =>
+  pairsOf(corners).map(([x, y]): [number, number] => [x * 10, y * 10])
+
+/** "1,3 2,4": diagonals by the numbers of their corners. */
+export const pairsOf = (text: string) =>
+  text.split(' ').map((pair) => pair.split(',').map(Number) as [number, number])
+
 export interface RoomWishes {
   corners: number
   /** Walls at right angles, all marked as such, or slanted ones held by diagonals. */

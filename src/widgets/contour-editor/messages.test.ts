@@ -1,6 +1,11 @@
 import { expect, test } from 'vitest'
 import { evaluateMeasurement } from '../../core/contour-measurement/index.ts'
-import { measuredRoom } from '../../core/contour-measurement/sample-rooms.ts'
+import {
+  inCm,
+  measuredRoom,
+  pairsOf,
+  type SampleRoom,
+} from '../../core/contour-measurement/sample-rooms.ts'
 import { describeEvalMessage } from './messages.ts'
 
 const shakyPoints: [what: string, place: [x: number, y: number], shift: string][] = [
@@ -53,6 +58,34 @@ test.each(bays)(
     expect(describeEvalMessage(evaluateMeasurement(points, true, record), room)).toMatch(told)
   },
 )
+
+const BAY = '365,329 315,401 94,401 43,329 0,329 0,0 404,0 404,329'
+const L_SHAPE = '248,73 122,73 122,388 0,388 0,0 248,0'
+const doubts: [what: string, room: SampleRoom, told: RegExp][] = [
+  [
+    'just as many numbers as it needs',
+    measuredRoom(inCm(BAY), pairsOf('3,6'), [5, 6, 7, 8]),
+    /⚠ Проверить форму нечем: добавьте ещё одну диагональ к точке [A-H]\.$/,
+  ],
+  [
+    'one more, though it was measured from a short slanted wall',
+    measuredRoom(inCm(BAY), pairsOf('3,6 2,5'), [5, 6, 7, 8]),
+    SILENT,
+  ],
+  [
+    'the numbers of another room, too',
+    measuredRoom(inCm(L_SHAPE), [], [2, 3, 5]),
+    /⚠.* сдвинуть точку [A-F] примерно на \d\d см/,
+  ],
+]
+test.each(doubts)('what is told of a room that has %s', (_, { points, record }, told) => {
+  const room = {
+    sketch: { points, closed: true, nextSeq: 9 },
+    measurement: record,
+    unit: 'cm' as const,
+  }
+  expect(describeEvalMessage(evaluateMeasurement(points, true, record), room)).toMatch(told)
+})
 
 test('a correction that two decimals would hide is told to the millimetre', () => {
   const corners: [number, number][] = [

@@ -3,8 +3,9 @@
 
 import {
   edgeKey,
-  findHiddenWeakness,
+  findDoubt,
   sketchRightAngleVertexIds,
+  TAPE_SLIP_MM,
 } from '../../core/contour-measurement/index.ts'
 import type {
   AxisConflict,
@@ -27,8 +28,6 @@ interface MeasuredSketch {
 }
 
 const MAX_LISTED_ADJUSTMENTS = 6
-/** The warning tells what an ordinary slip of the tape would do. */
-const TAPE_SLIP_MM = 5
 
 const TEXT = {
   solved: 'Форма рассчитана — проверьте и нажмите «Подтвердить замер».',
@@ -39,6 +38,8 @@ const TEXT = {
     `⚠ Форма определена ненадёжно: ошибка рулетки в ${TAPE_SLIP_MM} мм может сдвинуть ` +
     `${point ? `точку ${point}` : 'точки'} примерно на ${shiftCm} см. ` +
     `Добавьте диагональ${point ? ` к точке ${point}` : ''} или отметьте прямые углы.`,
+  unchecked: (point: string | undefined) =>
+    `⚠ Проверить форму нечем: добавьте ещё одну диагональ${point ? ` к точке ${point}` : ''}.`,
   suspect: (name: string, measured: string, expected: string) =>
     `Похоже, ошибка: ${name} — введено ${measured}, а по остальным размерам выходит ≈${expected}. ` +
     'Перемерьте её (она выделена красным).',
@@ -121,30 +122,23 @@ export function conflictEdgeKeySet(evaluation: MeasurementEvaluation | null): Se
 export function describeSolved(solved: SolvedContour, room: MeasuredSketch): string {
   const corrections = describeCorrections(solved, room)
   const message = corrections ? `${corrections} ${TEXT.acceptAdjusted}` : TEXT.solved
-  return `${message} ${describeWeakness(solved, room)}`.trim()
+  return `${message} ${describeDoubt(solved, room)}`.trim()
 }
 
 /** What whoever takes the measurement over has to know of it; mostly nothing. */
 export const describeDoubts = (solved: SolvedContour, room: MeasuredSketch): string =>
-  `${describeCorrections(solved, room)} ${describeWeakness(solved, room)}`.trim()
+  `${describeCorrections(solved, room)} ${describeDoubt(solved, room)}`.trim()
 
 const describeCorrections = ({ adjustments = [] }: SolvedContour, room: MeasuredSketch) =>
   adjustments.length > 0 ? TEXT.adjusted(listAdjustments(adjustments, room)) : ''
 
-function describeWeakness(solved: SolvedContour, { sketch, measurement }: MeasuredSketch): string {
-  const weakness = solved.unstable ? solved : findHiddenWeakness(sketch.points, measurement, solved)
-  if (!weakness) return ''
-  const [point] = labelsForIds(sketch, [weakness.unstablePointId ?? ''])
-  const shiftMm = slipShiftMm(weakness.sensitivity, solved.perimeterMm)
-  return TEXT.unstable(point, Math.round(shiftMm / 10))
-}
-
-/**
- * The sensitivity holds for small shifts only. By it a point in the middle of a straight wall would
- * fly for kilometres, while the slip can only bow the wall: by √(slip × length / 2).
- */
-function slipShiftMm(sensitivity = 0, perimeterMm: number): number {
-  return Math.min(sensitivity * TAPE_SLIP_MM, Math.sqrt((TAPE_SLIP_MM * perimeterMm) / 2))
+function describeDoubt(solved: SolvedContour, { sketch, measurement }: MeasuredSketch): string {
+  const doubt = findDoubt(sketch.points, measurement, solved)
+  if (!doubt) return ''
+  const [point] = labelsForIds(sketch, [doubt.pointId])
+  return doubt.shiftMm === null
+    ? TEXT.unchecked(point)
+    : TEXT.unstable(point, Math.round(doubt.shiftMm / 10))
 }
 
 function listAdjustments(adjustments: FitAdjustment[], room: MeasuredSketch): string {
