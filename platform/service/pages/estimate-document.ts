@@ -30,6 +30,7 @@ import {
   clientChoice,
   cuttingSizes,
   measurersNotes,
+  shapeWarnings,
 } from './workshop.ts'
 import { canvasOf, canvasPlan, canvasWarnings } from './workshop-canvas.ts'
 
@@ -222,7 +223,7 @@ function roomFacts(
     }
     ${[
       ...measurementWarnings(room),
-      ...(canvas ? canvasWarnings(canvas) : sumWarnings(result)),
+      ...(canvas ? [...shapeWarnings(room), ...canvasWarnings(canvas)] : sumWarnings(result)),
     ].map((text) => html`<p class="warning">${text}</p>`)}
   </div>`
 }

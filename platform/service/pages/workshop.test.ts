@@ -1,9 +1,15 @@
 import { expect, test } from 'vitest'
-import type { RoomMeasurement } from '../../../src/core/estimate-model/types.ts'
+import {
+  inCm,
+  measuredRoom,
+  pairsOf,
+  type SampleRoom,
+} from '../../../src/core/contour-measurement/sample-rooms.ts'
+import type { EstimateRoom, RoomMeasurement } from '../../../src/core/estimate-model/types.ts'
 import { contourOrientation, vertexLabel } from '../../../src/core/measurement-plan/index.ts'
 import type { ContourVertex, Point } from '../../../src/core/measurement-plan/types.ts'
 import { cutout, vertices } from '../../../src/core/room-spec/sample-rooms.ts'
-import { cuttingSizes } from './workshop.ts'
+import { cuttingSizes, shapeWarnings } from './workshop.ts'
 
 const rooms: [what: string, plan: string, arcs?: Parameters<typeof vertices>[1]][] = [
   ['a slanted room', '0 0, 4200 150, 4950 2100, 3105 3900, -207 3207'],
@@ -62,6 +68,29 @@ test.each(places)('a cut-out %s is found by its distances', (_what, plan, hole, 
   const room = { vertices: vertices(plan, plan === ROUND ? arcs : {}), cutouts: [hole] }
   const sizes = cuttingSizes(room as RoomMeasurement).at(-1)?.[1]
   expect(sizes?.replaceAll('\u00A0', ' ').split(' см, ').slice(1).join(' см, ')).toBe(place)
+})
+
+const needed = measuredRoom(inCm('0,0 400,0 450,250 0,300'), pairsOf('1,3'))
+const twoRooms = measuredRoom(inCm('248,73 122,73 122,388 0,388 0,0 248,0'), [], [2, 3, 5])
+const drawings: [what: string, room: SampleRoom, stretchMm: number, told: RegExp | undefined][] = [
+  ['fits two rooms', twoRooms, 0, /^Форма определена ненадёжно: .* диагональ к углу [A-F]\.$/],
+  ['fits two rooms, but is not the one that is cut', twoRooms, 300, undefined],
+  ['has no number to check by', needed, 0, undefined],
+]
+test.each(drawings)('a drawing that %s', (_what, { points, record, corners }, stretchMm, told) => {
+  const contour = corners.map(({ x, y }, index) => ({
+    id: `p${index + 1}`,
+    xMm: x && x + stretchMm,
+    yMm: y,
+  }))
+  const room = {
+    measurement: { vertices: contour },
+    contourSketch: { points, closed: true, nextSeq: 9 },
+    contourMeasurement: record,
+  }
+  const [warning] = shapeWarnings(room as EstimateRoom)
+  if (told) expect(warning).toMatch(told)
+  else expect(warning).toBeUndefined()
 })
 
 /** Answers the length between two corners, or 0 where the paper has none. */

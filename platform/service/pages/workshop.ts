@@ -3,6 +3,7 @@
 // measurer.
 
 import { html } from 'hono/html'
+import { findUnsureCorner } from '../../../src/core/contour-measurement/index.ts'
 import { OBSTACLE_WARNING } from '../../../src/core/design-commands/canvas.ts'
 import { describeChoice } from '../../../src/core/design-commands/index.ts'
 import type { PlanLevel } from '../../../src/core/drawn-plan/letters.ts'
@@ -36,6 +37,11 @@ import { localDate } from './local-date.ts'
 import { ON_WALL_MM } from './workshop-canvas.ts'
 
 type Row = [title: string, sizes: string]
+
+const TEXT = {
+  unsure: (corner: string) =>
+    `Форма определена ненадёжно: до раскроя измерьте ещё одну диагональ к углу ${corner}.`,
+}
 
 const NBSP = '\u00A0'
 const cm = (mm: number) => formatLengthInput(mm, 'cm')
@@ -75,6 +81,17 @@ export function cuttingSizes(
     }),
     ...cutouts.map((cutout, index) => cutoutSizes(vertices, cutout, index)),
   ]
+}
+
+/** Whoever confirmed the drawing was told of the doubt there, and may have left without another diagonal. */
+export function shapeWarnings({
+  measurement: { vertices },
+  contourSketch: sketch,
+  contourMeasurement: typed,
+}: EstimateRoom): string[] {
+  const cornerId = sketch && typed && findUnsureCorner(vertices, sketch, typed)
+  const corner = vertices.findIndex(({ id }) => id === cornerId)
+  return corner < 0 ? [] : [TEXT.unsure(vertexLabel(corner))]
 }
 
 /** Tells a level's corner by the room's corner or wall that it lies on, or by two walls, as a cut-out. */
