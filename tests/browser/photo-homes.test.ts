@@ -22,6 +22,7 @@ import {
   PHONE,
   pressTwice,
   signInOnPhone,
+  stopTime,
   useSite,
 } from './site.ts'
 
@@ -96,6 +97,18 @@ test('a photo that is older than the name of its estimate outlives the app, howe
   expect(await photos(last).count()).toBe(1)
   expect(await last.getByRole('button', { name: 'Восстановить' }).count()).toBe(0)
   await expect.poll(() => photoCount('Фото раньше имени')).toBe(1)
+})
+
+test('who photographs before naming the client is told once that the order waits for the name', async () => {
+  const { page } = await openPage(site, `${site.phone}/estimate.html`, PHONE)
+  await addRoomTo(page, '')
+  const notice = page.locator('.ui-notice', { hasText: 'Укажите название объекта' })
+  await notice.waitFor()
+  await stopTime(page)
+  await notice.waitFor({ state: 'detached' })
+  await takePhoto(page)
+  await page.getByText('Сначала нужно сохранить смету').waitFor()
+  expect(await notice.count()).toBe(0)
 })
 
 test('a drawing that was open at a sudden end comes back as an order of its own, beside the one made of it since', async () => {
