@@ -1,6 +1,7 @@
 // The client's viewer inside the phone app: reaches the service without anybody's login, and lets the
 // employee send the room on.
 
+import { messageOf } from '../data/failure-message.ts'
 import { viewerShareLink } from '../data/release-link.ts'
 import { $, byId, el } from '../widgets/dom.ts'
 import { hostWindow } from '../widgets/framed-page.ts'
@@ -60,7 +61,7 @@ async function shareRoom() {
     if (!host) throw new Error(TEXT.onlyInApp)
     await host.share(link)
   } catch (error) {
-    byId('status').textContent = (error as Error).message || TEXT.notShared
+    byId('status').textContent = messageOf(error, TEXT.notShared)
   } finally {
     shareButton.disabled = false
   }

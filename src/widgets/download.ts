@@ -29,7 +29,7 @@ export async function handOverFile(
     await saveFile(file, filename)
     return true
   } catch (error) {
-    if ((error as Error).name === 'AbortError') return false
+    if ((error as Error | undefined)?.name === 'AbortError') return false
     throw error
   }
 }

@@ -1,9 +1,10 @@
 // What the parts of one store share.
 
 import type { SourceResult } from '../data-source/contract.ts'
+import { messageOf } from '../failure-message.ts'
 import type { StoreChain } from './chain.ts'
 import type { AfterSaveEvent, AttachmentFileStore, DatabaseAdapter } from './types.ts'
-import { type Clock, messageOf } from './values.ts'
+import type { Clock } from './values.ts'
 
 export interface StoreContext extends StoreChain {
   db: DatabaseAdapter

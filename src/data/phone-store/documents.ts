@@ -12,11 +12,11 @@ import type {
   StoredEstimate,
 } from '../data-source/contract.ts'
 import { unknownFieldsOf } from '../document-fields.ts'
+import { messageOf } from '../failure-message.ts'
 import { SYNC_STATE_LABELS } from '../sync/outbox/index.ts'
 import { storedDocumentProblem } from './document-problem.ts'
 import { completeDocument } from './earlier-documents.ts'
 import type { EstimateRow } from './types.ts'
-import { messageOf } from './values.ts'
 
 const TEXT = {
   noDocument: 'данные сметы повреждены.',

@@ -2,11 +2,11 @@
 // account. It goes out only when the employee sends it.
 
 import { sha256OfBase64 } from '../base64.ts'
+import { messageOf } from '../failure-message.ts'
 import { queueEstimateUpsert, queuePhotoUpload, refreshSyncState } from '../sync/outbox/index.ts'
 import type { StoreContext } from './context.ts'
 import { selectRow, selectRows } from './rows.ts'
 import type { AttachmentRow, EstimateRow, LocalOnlyEntry } from './types.ts'
-import { messageOf } from './values.ts'
 
 const TEXT = {
   unnamed: 'Без названия',

@@ -16,12 +16,3 @@ export function readRecord(value: unknown): Fields | undefined {
     return undefined
   }
 }
-
-/** Files and the database each have their own English words for a full phone. */
-const FULL_PHONE = /no space|ENOSPC|quota|disk is full|SQLITE_FULL/i
-const NO_ROOM = 'на телефоне закончилось место'
-
-export function messageOf(error: unknown): string {
-  const message = (isPlainRecord(error) && String(error.message ?? '')) || String(error)
-  return FULL_PHONE.test(message) ? NO_ROOM : message
-}

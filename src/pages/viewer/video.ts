@@ -79,7 +79,7 @@ async function sendVideo() {
   try {
     await handOn(video.file)
   } catch (error) {
-    const isCancelled = (error as Error).name === 'AbortError'
+    const isCancelled = (error as Error | undefined)?.name === 'AbortError'
     if (!isCancelled) console.warn(error)
     const failed = state.page.bridge?.shareVideo ? TEXT.notSent : TEXT.notShared
     note(isCancelled ? TEXT.cancelled : failed)
