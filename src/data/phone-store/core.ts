@@ -55,7 +55,10 @@ export async function createLocalCore(options: LocalCoreOptions): Promise<LocalC
   })
   if (!session || !profile) return core
   Object.assign(core, syncMembers(store, session, profile, { ...options, now }))
-  await store.cacheCompany(profile.moduleKey, profile.company)
+  // A full phone still shows what it keeps.
+  await store
+    .cacheCompany(profile.moduleKey, profile.company)
+    .catch((error) => console.warn('[phone-store]', error))
   return core
 }
 
