@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { StoredProfile } from './network-session/types.ts'
 import { createProfileVault, textVaultStore } from './profile-vault.ts'
 
@@ -55,4 +55,15 @@ test('a profile of another server is refused, a damaged text gives way to the ne
   await expect(nord.get()).rejects.toThrow(/^[^"]+$/) // It goes to the console, and quotes nothing.
   await nord.set(profile(NORD))
   expect(await nord.get()).toEqual(profile(NORD))
+})
+
+test('a login outlives one refusal of the secure store, and a second one is told', async () => {
+  const { vault, nord } = phone(JSON.stringify(profile(NORD)))
+  const refuse = async () => {
+    throw new Error('Keystore operation failed')
+  }
+  const read = vi.spyOn(vault, 'get').mockImplementationOnce(refuse)
+  expect(await nord.get()).toEqual(profile(NORD))
+  read.mockImplementation(refuse)
+  await expect(nord.get()).rejects.toThrow('Keystore')
 })

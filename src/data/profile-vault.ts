@@ -64,7 +64,8 @@ export function createProfileVault({
 export function textVaultStore(vault: TextVault): VaultStore {
   return {
     async get() {
-      const { value } = await vault.get()
+      // The store may refuse for a moment, and a login that can't be read is given up.
+      const { value } = await vault.get().catch(() => vault.get())
       try {
         return value ? JSON.parse(value) : null
       } catch {
