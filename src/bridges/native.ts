@@ -7,9 +7,12 @@ import { Directory, Filesystem } from '@capacitor/filesystem'
 import { Share, type ShareOptions } from '@capacitor/share'
 import type { SQLiteConnection } from '@capacitor-community/sqlite'
 import { blobToBase64 } from '../data/base64.ts'
+import { messageOf } from '../data/failure-message.ts'
 import { migrateSchema } from '../data/phone-store/schema.ts'
 import type { AttachmentFileStore, DatabaseAdapter } from '../data/phone-store/types.ts'
 import type { TextVault } from '../data/profile-vault.ts'
+
+const SHEET_ANSWER_MS = 2000
 
 /** The phone's secure store, which keeps one text for the whole app. */
 export const sessionVault = registerPlugin<TextVault>('SessionVault')
@@ -101,13 +104,29 @@ export async function writeAppFile(
 
 /** Opens the system's share sheet. False: the employee closed it, which phones report as a failure. */
 export async function openShareSheet(options: ShareOptions): Promise<boolean> {
+  const { isBack, forget } = returnToApp()
   try {
-    await Share.share(options)
+    await Promise.race([Share.share(options), isBack])
     return true
   } catch (error) {
-    if (/cancel/i.test((error as Error).message)) return false
+    if (/cancel/i.test(messageOf(error))) return false
     throw error
+  } finally {
+    forget()
   }
+}
+
+/** Some phones never tell that the sheet has closed. Those that do get the time for it. */
+function returnToApp() {
+  let forget = () => {}
+  const isBack = new Promise<void>((resolve) => {
+    let timer: ReturnType<typeof setTimeout> | undefined
+    forget = watchAppActivity((isActive) => {
+      clearTimeout(timer)
+      if (isActive) timer = setTimeout(resolve, SHEET_ANSWER_MS)
+    })
+  })
+  return { isBack, forget }
 }
 
 /** Tells when the app goes out of sight and comes back. Call the answer to hear no more of it. */
