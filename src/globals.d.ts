@@ -50,7 +50,7 @@ declare global {
     KORVANT_COMPANY_NAV?: { open(): void; back(): boolean; closeAll(): void }
 
     // The phone's native side (platform/host and platform/phone-shell stand in for it).
-    KORVANT_TAKE_PHOTO?: () => Promise<Blob>
+    KORVANT_TAKE_PHOTO?: () => Promise<Blob | undefined>
     /** bridges/room-capture.ts: this one and the next, where the phone's camera can lead. */
     KORVANT_CAPTURE_ROOM?: (request: RouteCaptureRequest) => Promise<RouteCaptureOutcome>
     KORVANT_LIST_CAPTURES?: (room: {

@@ -22,7 +22,8 @@ beforeEach(() => {
   class Reader {
     result = 'data:image/jpeg;base64,AAAA'
     onload = () => {}
-    readAsDataURL() {
+    readAsDataURL(file?: Blob) {
+      if (!file) throw new TypeError('No file')
       queueMicrotask(() => this.onload())
     }
   }
