@@ -276,6 +276,21 @@ test('in a browser the address leads back into 3D, until the employee leaves it'
   expect(errors).toEqual([])
 })
 
+test('3D in a frame that others have made is not opened again by a reload', async () => {
+  const { page } = await openEstimates(site, 'owner')
+  await page.addInitScript(() => {
+    const open = () => document.body.append('opened by others')
+    const attach = () => ({ open, close() {}, notifyAiState() {} })
+    Object.defineProperty(window, 'KORVANT_ATTACH_WEB_3D_HOST', { get: () => attach, set() {} })
+  })
+  await page.locator('.estimate-order-open').first().click()
+  await page.waitForURL(/estimate=/)
+  await page.goto(`${page.url()}&threeD=1`)
+  await page.getByText('opened by others').waitFor()
+  expect(page.url()).toMatch(/estimate=/)
+  expect(page.url()).not.toMatch(/threeD/)
+})
+
 test('in a browser the client’s room has a tab of its own, or a frame where none may open', async () => {
   const { page, context } = await openEstimates(site, 'owner')
   await useSmallPages(page)

@@ -543,9 +543,9 @@ test('over another page nothing is drawn unseen, and the way back asks for what 
     await route.fulfill({ json })
   })
   await opened.page.evaluate((address) => {
-    const closeViewer = () => document.body.append('closed. ')
+    const close = () => document.body.append('closed. ')
     const hosts = {
-      KORVANT_WEB_3D_HOST: { closeViewer },
+      KORVANT_WEB_3D_HOST: { close, closeViewer: close },
       KORVANT_3D_HOST: { isActive: () => false },
     }
     Object.assign(window, hosts)
@@ -583,6 +583,15 @@ test('over another page nothing is drawn unseen, and the way back asks for what 
       .toBe(timesLeft)
   }
   expect([...questions][1]).toBe('Выбор клиента не отправлен и пропадёт. Всё равно вернуться?')
+
+  // Not every host can close the room alone.
+  await opened.page.evaluate(() => {
+    delete window.KORVANT_WEB_3D_HOST?.closeViewer
+    document.body.append('without it: ')
+  })
+  await restHand(opened.page)
+  await back.tap()
+  await opened.page.getByText('without it: closed.').waitFor()
   expect(await frame.locator('#perf').textContent()).toBe('')
   expect(storedChoice()?.design).toMatchObject({ scheme: 'spots', edge: 'shadow' })
 })

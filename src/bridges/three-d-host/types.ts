@@ -13,7 +13,8 @@ export interface SavedCapture {
   sessionId: string
   createdAtEpochMs: number
   frames: number
-  finished: boolean
+  /** Absent: the phone doesn't say. */
+  finished?: boolean
 }
 
 /** What the room card hands over with an opened project; null where the phone can't do it. */
@@ -71,7 +72,8 @@ export interface WebThreeDHost {
   returnUrl: string
   close(): void
   openViewer(token: string): void
-  closeViewer(): void
+  /** Absent: the host closes the viewer with the editor. */
+  closeViewer?(): void
   projectOpened(project: OpenedProject): void
 }
 

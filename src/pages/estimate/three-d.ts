@@ -70,7 +70,8 @@ export function openThreeD(
   if (frames.isOpen()) return // Another way has led there meanwhile; the address names what is open.
   takeBackFailure()
   state.webThreeDHost.open(target)
-  nameThreeD({ projectId: target.projectId ?? null })
+  // A host with frames of its own never tells that they have closed.
+  nameThreeD(frames.isOpen() ? { projectId: target.projectId ?? null } : null)
 }
 
 /** A reload leads back there, and an order that was lost may still open below. */

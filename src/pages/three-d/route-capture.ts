@@ -27,7 +27,7 @@ const TEXT = {
   chooseWalk: 'Выберите проход. После просмотра нажмите «Завершить», чтобы перенести кадры.',
   walksFailed: 'Не удалось открыть сохранённые проходы.',
   savedWalk: ({ createdAtEpochMs, frames, finished }: SavedWalk) =>
-    `${new Date(createdAtEpochMs).toLocaleString('ru-RU')} · ${frames} кадров${finished ? '' : ' · не завершён'}`,
+    `${new Date(createdAtEpochMs).toLocaleString('ru-RU')} · ${frames} кадров${finished === false ? ' · не завершён' : ''}`,
 }
 
 type Capture = NonNullable<Bridge['capture']>

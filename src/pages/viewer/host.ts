@@ -23,7 +23,7 @@ export function findBridge(): Bridge | undefined {
   return {
     fetch: fetchAsNobody,
     resourceUrl: (path) => new URL(path, location.href).href,
-    close: () => webHost.closeViewer(),
+    close: () => (webHost.closeViewer ? webHost.closeViewer() : webHost.close()),
   }
 }
 
