@@ -94,7 +94,10 @@ async function assemble(apiBase: string): Promise<PhoneDataSource> {
   return source
 }
 
-/** Each of these writes a file before its row, so an account may change only between them. */
+/**
+ * Answers how to wait for photos and voice notes that are being stored or removed. Each of them writes a file before
+ * its row, so an account may change only between them.
+ */
 function watchAttachments(core: Awaited<ReturnType<typeof createLocalCore>>) {
   const running = new Set<Promise<unknown>>()
   const watched =

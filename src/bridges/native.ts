@@ -21,7 +21,7 @@ export const isNativePlatform = (): boolean => Capacitor.isNativePlatform()
 
 let connectionManager: Promise<SQLiteConnection> | undefined
 
-/** Loaded when a store opens: the service's own pages never need it. */
+/** The SQLite plugin is loaded when a store opens: the service's own pages never need it. */
 function connections(): Promise<SQLiteConnection> {
   connectionManager ??= import('@capacitor-community/sqlite').then(
     ({ CapacitorSQLite, SQLiteConnection }) => new SQLiteConnection(CapacitorSQLite),
@@ -87,7 +87,7 @@ export function createAttachmentFileStore(): AttachmentFileStore {
   }
 }
 
-/** Writes a file that the employee hands on, and answers its native address. */
+/** Writes a file into a folder of the app, and answers its native address. */
 export async function writeAppFile(
   directory: 'data' | 'cache',
   path: string,

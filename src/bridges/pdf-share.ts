@@ -17,7 +17,7 @@ const generateAndSharePdf: GenerateAndShare = async ({
 }) => {
   if (!container) throw new Error(UNPREPARED)
   onProgress(CREATING)
-  // Half a megabyte that only this needs.
+  // Half a megabyte of libraries that nothing else needs.
   const [{ jsPDF }, { default: html2canvas }, { renderPages }] = await Promise.all([
     import('jspdf'),
     import('html2canvas-pro'),

@@ -25,21 +25,20 @@ export interface RouteCaptureRequest extends RoomPlace {
   /** How many photos the room may still get. */
   photoLimit: number
   existingPhotos: readonly { capture?: CaptureMetadata }[]
-  /** A walk that is over, instead of a new one. */
+  /** Opens a walk that is over, instead of beginning a new one. */
   savedSessionId?: string | undefined
 }
 
 export interface RouteCaptureOutcome {
   result: CaptureSession
-  /** The camera of another app may answer bare pictures, and sum nothing up. */
+  /** The camera of another app may answer pictures without data about them, and no `describe`. */
   photos: (Blob | { blob: Blob; capture?: CaptureMetadata })[]
   describe?(added: number, options?: { limitReached?: boolean }): string
-  /** Of a finished walk: the frames that are no photos yet, and how many of them come now. */
+  /** After a finished walk: how many frames are no photos yet, and how many of them come now. */
   pending?: number
   selected?: number
 }
 
-/** The native plugin. */
 interface RoomCapturePlugin {
   /** Goes on where an unfinished walk has stopped; settles when the employee leaves the camera. */
   startCaptureSession(

@@ -1,5 +1,5 @@
-// The 3D editor inside the phone app: its requests go out in the employee's name, and everything around
-// its frame is asked of the estimate page below it. It also starts without one, from the stored login.
+// The 3D editor inside the phone app: its requests go out in the employee's name, and everything around its frame is
+// asked of the estimate page below it. Without that page it starts from the stored login.
 
 import '../styles/three-d-app.css'
 import { phoneAiState } from '../data/data-source/decisions.ts'
@@ -22,7 +22,7 @@ const room = roomInAddress()
 const returnUrl = estimateReturnUrl(room)
 
 const ready = start()
-ready.catch(() => {}) // The page waits for it, and shows the reason.
+ready.catch(() => {}) // The editor waits for `ready`, and shows the reason of a failure.
 
 async function start() {
   if (host) return

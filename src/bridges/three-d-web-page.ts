@@ -16,7 +16,7 @@ const TEXT = {
 const room = roomInAddress()
 
 window.KORVANT_3D_STARTING = start()
-window.KORVANT_3D_STARTING.catch(() => {}) // The page waits for it, and shows the reason.
+window.KORVANT_3D_STARTING.catch(() => {}) // The editor waits for it, and shows the reason of a failure.
 
 async function start(): Promise<void> {
   if (window.KORVANT_3D) return
@@ -59,9 +59,9 @@ async function moveToEstimate() {
   const path = `/api/modules/${encodeURIComponent(room.moduleKey)}`
   const askedAt = performance.now()
   let answer = await requestService<ModuleRecord>(path)
-  // A line that was silent for longer has kept everybody waiting enough.
+  // After a longer silence nobody is kept waiting for a second try.
   const isLost = answer.status === 0 && performance.now() - askedAt < FIRST_PAUSE_MS
-  // Neither a lost answer nor a gateway that gives up tells of the company.
+  // Neither a lost answer nor a gateway that gives up says anything of the company: it is asked once more.
   if (isLost || answer.status >= 500) {
     await new Promise((resolve) => setTimeout(resolve, FIRST_PAUSE_MS))
     answer = await requestService<ModuleRecord>(path)

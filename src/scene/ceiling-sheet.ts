@@ -9,11 +9,11 @@ import { library } from './library.ts'
 import { quadGeometry } from './room-scene/index.ts'
 import { triangulate } from './triangles.ts'
 
-/** What the sheet hangs under. */
+/** The old ceiling, which is seen through the sheet's cut-outs. */
 export const CONCRETE = { color: '#b8b5ae', roughness: 0.95 }
 
 const OVERLAP_M = 0.002
-/** So much higher than a sheet without a drop, which would flicker through it. */
+/** The old ceiling over a cut-out lies so much higher than a sheet without a drop, which would flicker through it. */
 const SLAB_M = 0.02
 /** By so much a piece of the sheet is larger than its part of the ceiling. */
 const HEM_M = 0.0003
@@ -45,8 +45,7 @@ export function buildCeilingSheet(
 }
 
 /**
- * Where two levels meet, the lowered sheet leaves the old edge open by as much as it hangs below it, and
- * the sky would show there.
+ * Upright strips where two levels meet: the lowered sheet leaves a gap under the old edge, where the sky would show.
  */
 export function buildFascias(
   steps: readonly Pick<CeilingStep, 'a' | 'b' | 'low' | 'lowSide'>[],
@@ -54,7 +53,7 @@ export function buildFascias(
   { below }: { below: number },
 ): Mesh<BufferGeometry, Material>[] {
   return steps.map(({ a, b, low, lowSide }) => {
-    const [y0, y1] = [low - below, low + OVERLAP_M] // Any lower it would draw a line along the edge.
+    const [y0, y1] = [low - below, low + OVERLAP_M] // Below the sheet it would draw a line along the edge.
     const mesh = new Mesh(quadGeometry(library, a, b, y0, y1, lowSide), material)
     mesh.castShadow = true
     mesh.receiveShadow = true
@@ -64,11 +63,11 @@ export function buildFascias(
 
 interface Shaft {
   polygon: readonly PlanPoint[]
-  /** Of the ceiling that the sheet hangs under. */
+  /** Height of the ceiling that the sheet hangs under. */
   height: number
 }
 
-/** From the edge of a cut-out up to the old ceiling: the sky would show there too. */
+/** What is seen through a cut-out, from its edge up to the old ceiling: the sky would show there too. */
 export function buildShafts(
   shafts: readonly Shaft[],
   material: Material,
@@ -94,8 +93,8 @@ export function buildShafts(
 }
 
 /**
- * A convex piece, laid over its neighbours: where pieces only meet, the graphics card leaves dots between them, and
- * the sky shines through.
+ * Makes a convex piece a little larger, so that it overlaps its neighbours: where pieces only meet, the graphics card
+ * leaves dots between them, and the sky shines through.
  */
 function withHem(piece: readonly PlanPoint[]): PlanPoint[] {
   const outward = -orientationOf(piece) * HEM_M

@@ -4,7 +4,7 @@ import { type BufferGeometry, Light, type Material, type Object3D, Texture } fro
 
 const shared = new WeakSet<Texture>()
 
-/** Made once for the page: no group that uses it takes it along. */
+/** Marks a picture that is made once for the page: `disposeTree` leaves it whole. */
 export function shareTexture<Shared extends Texture>(texture: Shared): Shared {
   shared.add(texture)
   return texture

@@ -9,9 +9,9 @@ import {
   type WebGLRenderTarget,
 } from 'three'
 
-/** The library's place for a film of one's own. */
+/** The function that the 3D library leaves open for a film of one's own. */
 const NO_FILM = 'vec3 CustomToneMapping( vec3 color ) { return color; }'
-/** Without exposure the light stays as it is. */
+/** The mirrors are drawn without exposure: their light stays as it is. */
 const FILM = `vec3 CustomToneMapping( vec3 color ) {
   return toneMappingExposure > 0.0 ? ACESFilmicToneMapping( color ) : color;
 }`
@@ -25,8 +25,8 @@ export function loadFilm(renderer: WebGLRenderer) {
 }
 
 /**
- * Takes the shaders of the screen, and so its way of writing colours. The library marks the pictures for
- * goggles like this.
+ * Lets the target take the shaders of the screen, and so its way of writing colours. The library does that only for the
+ * pictures of a headset, which it knows by this mark.
  */
 export function drawnLikeScreen(target: WebGLRenderTarget) {
   target.texture.colorSpace = SRGBColorSpace

@@ -34,7 +34,7 @@ import { padPicture, woodPicture } from './surfaces.ts'
 /** A smaller bevel can't be seen. */
 const SMALLEST_BEVEL_M = 0.002
 
-/** `ceiling`: of the stretched ceiling over the item, above the floor. */
+/** `ceiling`: height of the stretched ceiling over the item, above the floor. */
 export function buildFurniture(
   item: FurnitureItem & { color?: string; topColor?: string },
   { ceiling }: { ceiling: number },
@@ -56,7 +56,7 @@ export function buildFurniture(
   return group
 }
 
-/** With the soft shadow under it: without one it seems to float. */
+/** Furniture with the soft shadow under it: without one it seems to float. */
 export function buildStandingFurniture(...wish: Parameters<typeof buildFurniture>): Group {
   const group = buildFurniture(...wish)
   const [item] = wish
@@ -66,15 +66,15 @@ export function buildStandingFurniture(...wish: Parameters<typeof buildFurniture
     pad.rotation.x = -Math.PI / 2
     pad.userData.overlay = true
     pad.renderOrder = FLOOR_ORDER + 1
-    pad.raycast = () => {} // Nobody takes hold of a shadow.
+    pad.raycast = () => {} // Whoever points at a shadow means what lies under it.
     group.add(pad)
   }
   return group
 }
 
 /**
- * It lies under the floor, right after which it is drawn, and darkens only what covers it: beside a wall that is
- * hidden for the view it ends where the floor does.
+ * The shadow lies under the floor, right after which it is drawn, and darkens only what covers it: beside a wall that
+ * is hidden for the view it ends where the floor does.
  */
 const padMaterial = () =>
   new MeshBasicMaterial({

@@ -3,7 +3,7 @@
 
 const SAME = 80
 const FINEST_STEP = 0.002
-/** Up to the last letter that can be read. */
+/** Keeps every letter between "#" and "}", which can all be printed. */
 const MOST_STEPS = 45
 
 const changeOf = (steps: number) => Math.exp(FINEST_STEP * steps * Math.abs(steps))

@@ -1,6 +1,7 @@
 // The material of everything that the room's light falls on. The graphics card needs a program for each kind of
 // material, and building one that knows all lights takes an old phone seconds, while nobody sees the room yet. So there
-// is one for all: what a surface lacks it has as nothing, such as a white picture, and its back is made of triangles.
+// is one for all: a surface without a picture gets a white one, and one that is seen from both sides gets triangles for
+// its back.
 
 import {
   type BufferGeometry,
@@ -17,11 +18,11 @@ import { hideWithWall } from './wall-fittings.ts'
 export const litMaterial = (surface: Omit<MeshStandardMaterialParameters, 'side' | 'blending'>) =>
   shareProgram(new MeshStandardMaterial(surface))
 
-/** For a material that was made elsewhere, or has to be of a richer kind. */
+/** Gives the common program to a material that was made elsewhere, or has to be of a richer kind. */
 export function shareProgram<Lit extends MeshStandardMaterial>(material: Lit): Lit {
   material.map ??= whitePicture()
   material.lightMap ??= darkPicture()
-  // The same picture as with the usual blending, for which solid and clear surfaces have a program each.
+  // Looks the same as the usual blending, with which solid and clear surfaces need a program each.
   if (!material.transparent) material.blending = NoBlending
   material.onBeforeCompile = (shader) => {
     hideWithWall(shader)
@@ -31,7 +32,7 @@ export function shareProgram<Lit extends MeshStandardMaterial>(material: Lit): L
   return material
 }
 
-/** To be seen from both sides. The geometry has an index. */
+/** Adds the back of a surface that is seen from both sides. Its geometry must have an index. */
 export function withBack(front: BufferGeometry): BufferGeometry {
   const back = front.clone()
   back.setIndex(Array.from(front.index?.array ?? []).reverse())

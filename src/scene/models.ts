@@ -5,7 +5,6 @@ import { type Material, Mesh, MeshStandardMaterial, type Object3D, Texture } fro
 import { shareProgram } from './lit-material.ts'
 
 interface Options {
-  /** Reads one model file. */
   read?(address: string): Promise<Object3D>
   /** Without it a slow network is waited for. */
   timeLimitMs?: number
@@ -73,7 +72,7 @@ function copyMaterial(material: Material): Material {
     copy,
     Object.fromEntries(pictures.map(([name, picture]) => [name, (picture as Texture).clone()])),
   )
-  // With reliefs and the like it needs a program of its own anyway.
+  // A material with a relief or the like needs a program of its own anyway.
   const isPlain = pictures.every(([name]) => name === 'map')
   return isPlain && copy instanceof MeshStandardMaterial ? shareProgram(copy) : copy
 }

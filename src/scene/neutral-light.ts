@@ -21,9 +21,9 @@ import { lightOf } from './light-letters.ts'
 import stored from './neutral-light.json'
 
 const SIDES = 6
-/** From smooth to rough, and from where one looks straight at a surface to where one looks along it. */
+/** The tables lead from smooth to rough surfaces, and from looking straight at them to looking along them. */
 export const AREA_LIGHT_CELLS = { roughnesses: 10, angles: 32 }
-/** The finest numbers that every phone blends. */
+/** The finest numbers between which every phone can blend. */
 const half = DataUtils.toHalfFloat
 
 /** For `scene.environment`. A restored graphics context gets it back by itself. */
@@ -32,7 +32,7 @@ export function neutralEnvironment(): Texture {
     const size = Math.sqrt(letters.length)
     const data = new Uint16Array(4 * letters.length).fill(half(1))
     lightOf(letters).forEach((light, place) => {
-      data.fill(half(light), 4 * place, 4 * place + 3) // It is grey.
+      data.fill(half(light), 4 * place, 4 * place + 3) // The light is grey.
     })
     return { data, width: size, height: size }
   })
@@ -40,7 +40,7 @@ export function neutralEnvironment(): Texture {
     const mipmaps = pictures.filter((_, index) => index % SIDES === side)
     return { ...mipmaps[0], mipmaps }
   })
-  // Nothing here is compressed, but no other kind of picture brings its own coarser ones.
+  // Nothing here is compressed, but no other kind of picture accepts coarser copies that are ready made.
   const environment = new CompressedCubeTexture(
     sides as unknown as CompressedTexture[],
     RGBAFormat as unknown as CompressedPixelFormat,
@@ -52,7 +52,7 @@ export function neutralEnvironment(): Texture {
   return Object.assign(environment, { isPMREMTexture: true })
 }
 
-/** Before anything is drawn in the light of a `RectAreaLight`. */
+/** Call it before anything is drawn in the light of a `RectAreaLight`. */
 export function loadAreaLights() {
   const shapes = tableOf(stored.areaLights.shapes, RGBAFormat)
   const strengths = tableOf(stored.areaLights.strengths, RGFormat)

@@ -3,7 +3,7 @@ import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import { expect, test } from 'vitest'
 import { glide, halt } from './orbit.ts'
 
-/** A hand has just let go of it. */
+/** A camera's controls that a hand has just let go of. */
 function turned(aside: number) {
   const camera = new PerspectiveCamera()
   camera.position.set(0, 8, aside)

@@ -1,13 +1,13 @@
-// A hand that circles the room, and what the camera does after it.
+// How the camera glides on after a hand has turned the room, and how it is stopped.
 
 import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 
-/** Of a frame, in radians: all that is still to come is then less than a pixel. */
+/** Radians in one frame: below this, all that is still to come is less than a pixel. */
 const LAST_STEP = 3e-4
 
 /**
- * Answers whether the camera still moves by itself. The last of its way is less than anybody sees, and is made at
- * once: else it would go on with the next touch, wherever that is.
+ * Answers whether the camera still moves by itself. The last bit of its way, which nobody sees, is made at once: else
+ * it would go on with the next touch, wherever that is.
  */
 export function glide(orbit: OrbitControls): boolean {
   const { position, quaternion } = orbit.object
@@ -26,7 +26,7 @@ export function halt(orbit: OrbitControls) {
   const { object, target } = orbit
   const [position, centre] = [object.position.clone(), target.clone()]
   orbit.enableDamping = false
-  orbit.update() // All that is left is gone with this step, which is then taken back.
+  orbit.update() // This step uses up what is left of the gesture, and is then taken back.
   object.position.copy(position)
   target.copy(centre)
   orbit.update()

@@ -40,7 +40,7 @@ const square = (x: number, z: number, size: number) => [
   { x, z: z + size },
 ]
 
-/** Of the sheets over this place. */
+/** How many sheets hang over this place. */
 function seenAbove({ x, z }: PlanPoint, sheets: readonly Mesh[]): number {
   const up = new Raycaster(new Vector3(x, 0, z), new Vector3(0, 1, 0))
   return up.intersectObjects([...sheets]).length
@@ -115,7 +115,7 @@ describe('the stretched ceiling', () => {
       for (const x of [-1, -0.2, 0, 0.2, 1])
         for (const z of [-1, 0, 1])
           expect(sees(new Vector3(0.25, 2.6, 0.25), new Vector3(x, 0.1, z)), `${x} ${z}`).toBe(true)
-      // A mirror looks down through it.
+      // A mirror looks down through it from above.
       expect(sees(new Vector3(0.25, 4, 0.25), new Vector3(0, -1, 0))).toBe(false)
     }
   })
@@ -190,7 +190,7 @@ test('bars meet round a corner that stands into the room', () => {
   expect(ends.map((end) => end.join(' '))).toEqual([
     '0.0 0.0 4.0 0.0',
     '4.0 0.0 4.0 2.0',
-    '4.0 2.0 1.9 2.0', // On to where the next bar's face is.
+    '4.0 2.0 1.9 2.0', // The bar goes on to the next one's face.
     '2.0 1.9 2.0 4.0',
     '2.0 4.0 0.0 4.0',
     '0.0 4.0 0.0 0.0',
@@ -290,7 +290,7 @@ test('a slow phone draws a moving room coarser, a still one finely', () => {
   expect(after(60, 60, 60, 16, 60)).toBe(2) // a hitch, not a slow phone
   expect(after(60, 60, 60)).toBe(1.5)
   expect(after(400)).toBe(1.5)
-  expect(after(400)).toBe(0.75) // The slower, the sooner.
+  expect(after(400)).toBe(0.75) // Of so slow frames two are enough.
   expect(after(...Array(40).fill(60))).toBe(0.7)
   ratio.keep(true)
   expect(after(60)).toBe(2) // What is filmed has all its pixels.
@@ -298,10 +298,10 @@ test('a slow phone draws a moving room coarser, a still one finely', () => {
   ratio.rested()
   expect(ratio.current()).toBe(2)
   ratio.moved(60, false)
-  expect(ratio.current()).toBe(2) // Only a lamp was changed.
+  expect(ratio.current()).toBe(2) // A lamp that was changed makes nothing coarser.
   ratio.moved(null)
-  expect(ratio.current()).toBe(0.7) // No need to jerk again before it gets coarse.
+  expect(ratio.current()).toBe(0.7) // The next way begins as coarse as the last one, without jerking first.
   expect(after(...Array(40).fill(16))).toBe(0.7)
   ratio.rested()
-  expect(after(16)).toBeCloseTo(0.93) // It was only busy for a while.
+  expect(after(16)).toBeCloseTo(0.93) // The phone was only busy for a while.
 })

@@ -35,7 +35,7 @@ interface Options {
   Recorder?: Recorder
   setTimer?(act: () => void, ms: number): Timer
   clearTimer?(timer: Timer | undefined): void
-  /** Once, with a sentence, when the recording ends by itself; `result` is rejected with the same one. */
+  /** Called once, with a sentence, when the recording ends by itself; `result` is rejected with the same one. */
   onFailure?(reason: string): void
 }
 

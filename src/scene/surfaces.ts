@@ -15,8 +15,8 @@ import { shareTexture } from './disposal.ts'
 
 const PICTURE_PIXELS = 128
 /**
- * Boards seen at a flat angle; more costs a phone too much. Never for a picture that is laid by a single point, as the
- * white one is: drawn without a graphics card it may then stand still for minutes.
+ * Keeps boards sharp at a flat angle; more costs a phone too much. A picture that is laid by a single point, as the
+ * white one is, must not have it: drawn without a graphics card it may stand still for minutes.
  */
 const FLOOR_ANISOTROPY = 4
 
@@ -41,8 +41,8 @@ const pictureOf = (name: string, draw: () => Uint8Array) =>
   })
 
 /**
- * Each renderer that drew them is held by them. They come back by themselves wherever they are drawn
- * next.
+ * The shared pictures keep each renderer that has drawn them in memory. Freed, they come back by themselves wherever
+ * they are drawn next.
  */
 export function releasePictures(): void {
   for (const picture of pictures.values()) picture.dispose()

@@ -3,7 +3,7 @@
 import earcut from 'earcut'
 import type { PlanPoint } from '../core/room-spec/index.ts'
 
-/** Corners as numbers of the outline's points. */
+/** Answers three numbers of the outline's points for each triangle. */
 export function triangulate(
   outline: readonly PlanPoint[],
   { faceUp }: { faceUp: boolean },

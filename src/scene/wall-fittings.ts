@@ -10,7 +10,7 @@ import type { PlanPoint } from '../core/room-spec/index.ts'
 
 type Shader = Pick<WebGLProgramParametersWithUniforms, 'vertexShader' | 'uniforms'>
 
-/** Of each corner: the wall's direction into the room, and how far along it the wall stands. */
+/** The attribute of each corner: its wall's direction into the room, and how far along it the wall stands. */
 const SIDE = 'roomSide'
 const ON_SCREEN = '#include <project_vertex>'
 
@@ -21,7 +21,7 @@ export function showAsPlan(isShown: boolean) {
   isPlan.value = isShown
 }
 
-/** Nothing happens to meshes that stand in no wall. */
+/** On a turned plan, hides a mesh together with its wall. Nothing happens to meshes that stand in no wall. */
 export function hideWithWall(shader: Shader) {
   shader.uniforms.isPlan = isPlan
   shader.vertexShader =

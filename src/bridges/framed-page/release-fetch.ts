@@ -1,5 +1,4 @@
-// The browser's `fetch` for the client's viewer, which reaches released rooms and nothing else, and is
-// known to nobody.
+// The browser's `fetch` for the client's viewer: it reaches released rooms and nothing else, and sends no credentials.
 
 import { fetchAsNobody } from '../../data/fetch-as-nobody.ts'
 

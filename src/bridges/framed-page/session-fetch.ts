@@ -8,7 +8,7 @@ import { transferTimeoutMs } from '../../data/transfer-time.ts'
 const RENDER_TIMEOUT_MS = 180_000
 const RENDER_PATH = /^\/api\/admin\/three-d-projects\/[a-f0-9-]+\/photo-renders$/
 
-/** The page knows of no token; what was typed into it must not leave in place of the session's. */
+/** Headers that the page may not send: what was typed into it must not leave in place of the session's token. */
 const FOREIGN_CREDENTIALS = ['x-admin-token', 'authorization']
 const WITHOUT_BODY = [204, 205, 304]
 
@@ -44,7 +44,7 @@ export function createSessionFetch({ apiBase, session, ready }: SessionFetchOpti
       const content = WITHOUT_BODY.includes(answer.status) ? null : answer.bytes
       return new Response(content, { status: answer.status, headers: answer.headers })
     } catch (error) {
-      // Nobody has carried it out: that is no broken line, and the page can name the remedy.
+      // Without a login the request was never sent: that is no broken line, and the page can name the remedy.
       if (fieldsOf(error).code !== 'login_required') throw error
       const refusal = JSON.stringify({ error: (error as Error).message })
       return new Response(refusal, { status: 401, headers: { 'content-type': 'application/json' } })

@@ -9,7 +9,7 @@ export function roomInAddress() {
   }
 }
 
-/** The estimate page beside this one. */
+/** The address of the estimate page, which lies beside this one. */
 export function estimateReturnUrl(room: {
   moduleKey: string
   estimateId?: string | undefined

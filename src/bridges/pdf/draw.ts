@@ -1,5 +1,5 @@
-// Draws one slice of the document after another. The painter waits for a copy of the document each time, so the
-// copy for the next slice is made while this one is painted; there is one canvas.
+// Draws one slice of the document after another. The painter waits for a copy of the document each time, so the copy
+// for the next slice is made while this one is painted; only one canvas has pixels at a time.
 
 import { createPageEncoder } from './encode.ts'
 import type { DocumentLayout } from './layout.ts'
@@ -8,12 +8,12 @@ import { buildSlice, type Slice } from './slice.ts'
 
 export type Html2Canvas = typeof import('html2canvas-pro').default
 
-/** On its way while the next slice is drawn. */
+/** The slice is packed as a file while the next one is drawn. */
 export interface DrawnSlice {
   packed: Promise<Uint8Array>
 }
 
-/** Of a slice that has been copied. */
+/** Paints a slice whose copy was made ahead. */
 type Paint = () => Promise<DrawnSlice>
 
 const SCALE = 2
@@ -46,7 +46,7 @@ export async function createSlicePainter(
     const slice = buildSlice(container, layout, span)
     slices.add(slice)
     const height = span.bottom - span.top
-    const canvas = empty(page.createElement('canvas')) // Until its turn: only one page's pixels exist.
+    const canvas = empty(page.createElement('canvas')) // Empty until the slice's turn: only one page's pixels exist.
     let begin = () => {}
     const turn = new Promise<void>((resolve) => {
       begin = resolve
@@ -65,7 +65,7 @@ export async function createSlicePainter(
       ignoreElements: (element) => element.parentElement === page.body && element !== slice.element,
       onclone: () => turn,
     })
-    painted.catch(() => {}) // Heard when it is painted.
+    painted.catch(() => {}) // A failure is heard when the slice is painted.
     return async () => {
       try {
         whiten(canvas, Math.floor(layout.width * SCALE), Math.floor(height * SCALE))
@@ -73,7 +73,7 @@ export async function createSlicePainter(
         const drawn = await painted
         if (!drawn.width || !drawn.height) throw new Error(TEXT.notDrawn)
         const packed = encoder.encode(drawn)
-        packed.catch(() => {}) // Heard when the page is put together.
+        packed.catch(() => {}) // A failure is heard when the page is put together.
         return { packed }
       } finally {
         empty(canvas)
@@ -90,7 +90,7 @@ export async function createSlicePainter(
       next = copyNext()
       return paint()
     },
-    /** Also what was copied ahead and is not wanted any more. */
+    /** Also removes copies that were made ahead and are not wanted any more. */
     dispose() {
       encoder.dispose()
       for (const slice of slices) slice.dispose()

@@ -10,7 +10,7 @@ const worker = self as unknown as {
 async function pack({ bitmap, quality }: PagePicture): Promise<ArrayBuffer> {
   const canvas = new OffscreenCanvas(bitmap.width, bitmap.height)
   const screen = canvas.getContext('bitmaprenderer')
-  if (!screen) throw new Error('This browser cannot put the page on a canvas.') // It would come out black.
+  if (!screen) throw new Error('This browser cannot put the page on a canvas.') // The page would come out black.
   screen.transferFromImageBitmap(bitmap)
   const file = await canvas.convertToBlob({ type: 'image/jpeg', quality })
   return file.arrayBuffer()

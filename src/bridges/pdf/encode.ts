@@ -25,9 +25,9 @@ export async function createPageEncoder(quality: number): Promise<PageEncoder> {
   const inTurn = createTurns()
   return {
     encode(canvas) {
-      // Unlike its pixels, the picture itself is handed over without a copy.
+      // A worker gets a bitmap without a copy, unlike the canvas's pixels.
       const picture = createImageBitmap(canvas)
-      picture.catch(() => {}) // Heard in its turn.
+      picture.catch(() => {}) // A failure is heard in the picture's turn.
       return inTurn(async () => askWorker(worker, { bitmap: await picture, quality }))
     },
     dispose: () => worker.terminate(),

@@ -66,7 +66,7 @@ export function measureLayout(container: HTMLElement): DocumentLayout {
   }
 }
 
-/** What names a table: a heading, or a block with one that has no drawing to stand for itself. */
+/** The name above a table: a heading, or a block with a heading but no drawing. With one it can stand by itself. */
 function nameAbove(table: Element): Element | null {
   const above = table.previousElementSibling
   if (above?.matches(HEADING)) return above

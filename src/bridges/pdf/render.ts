@@ -38,7 +38,7 @@ export async function renderPages(
   try {
     for (const [index, { top, bottom, header }] of pages.entries()) {
       onProgress(TEXT.page(index + 1, pages.length))
-      await new Promise((resolve) => setTimeout(resolve)) // lets the text be painted
+      await new Promise((resolve) => setTimeout(resolve)) // lets the progress be painted
       const pictures: Picture[] = []
       if (header) {
         const picture = headers.get(header) ?? (await draw(headerSpan(header)))
@@ -48,7 +48,7 @@ export async function renderPages(
       pictures.push(await draw({ top, bottom }))
       await placed // No more than one page waits to be packed, however many follow.
       placed = placePage(pdf, pictures, index > 0)
-      placed.catch(() => {}) // Heard at the next page, or at the end.
+      placed.catch(() => {}) // A failure is heard at the next page, or at the end.
     }
     await placed
   } finally {

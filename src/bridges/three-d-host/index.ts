@@ -16,7 +16,7 @@ export function attachNativeThreeDHost(session: EmployeeSession): void {
       delete window.KORVANT_HANDLE_BACK
       revealThreeDSourceRoom(room)
     },
-    // The pages lie on the phone beside this one.
+    // The 3D pages are files of the app: only a missing one fails to load.
     onLoadFailed: () => console.error('A 3D page of the app is missing'),
   })
   const sheet = createProjectSheet(frames.isOpen)
@@ -44,7 +44,7 @@ export function attachNativeThreeDHost(session: EmployeeSession): void {
     saveFile: saveRoomFile,
     openViewer(token) {
       if (!frames.isOpen()) return
-      clientLink(token) // Nobody shows a room here that could not be sent.
+      clientLink(token) // Throws where no link can be made: nobody shows a room here that could not be sent.
       frames.openViewer(`./viewer.html?${new URLSearchParams({ release: token })}`)
     },
     capture: null,
@@ -63,7 +63,7 @@ export function attachNativeThreeDHost(session: EmployeeSession): void {
   }
 }
 
-/** Those of the room that was opened last. */
+/** The operations belong to the room that was opened last: none of an earlier one may stay. */
 function takeOperations(
   host: ThreeDHost,
   { capture = null, syncPhotos = null, listCaptures = null }: RoomOperations,

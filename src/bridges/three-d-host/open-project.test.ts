@@ -16,7 +16,7 @@ interface Phone {
   pass?: SyncPassResult
   features?: Record<string, unknown>
   answer?: { ok: boolean; status: number; data: Record<string, unknown> }
-  /** How often the measurement is still the saved one when somebody asks. */
+  /** How many times the measurement is still the saved one when somebody asks; then it has changed. */
   unchanged?: number
 }
 

@@ -56,10 +56,10 @@ export function createRoomProjectOpener(
   }
 }
 
-/** Of the whole estimate: its document and every photo. */
+/** The revision at which the service has the whole estimate: its document and every photo. */
 function revisionOnService(status: SyncStatus | null): number {
   const revision = status?.serverRevision ?? null
-  // A photo that was refused last is the estimate's own error, until something else is sent.
+  // A photo that was refused last counts as the estimate's own error until something else is sent: it is told below.
   const isPhotoRefused = status?.state === 'error' && status.detail === status.attachments.refusal
   if (!status || (status.state !== 'synced' && !isPhotoRefused) || !Number.isInteger(revision))
     throw new Error(status?.detail || TEXT.notSynced)

@@ -35,7 +35,7 @@ export function createProjectSheet(isWanted: () => boolean) {
   const show = (view: ProjectSheetView): number | undefined => {
     if (!isWanted()) return undefined
     if (view.loading) close()
-    // A sheet that was closed or asked for anew.
+    // The answer belongs to a sheet that was closed, or asked for anew.
     else if (!overlay || view.requestId !== requests) return undefined
     if (!overlay) {
       overlay = el('section', { className: 'three-d-sheet', role: 'dialog', ariaLabel: TEXT.sheet })
@@ -103,7 +103,7 @@ async function sharePdf(frame: HTMLIFrameElement, title: string, button: HTMLBut
   if (!container) return
   button.disabled = true
   button.textContent = TEXT.sharing
-  // Laid out for a phone, it would fill several pages with large letters.
+  // Laid out for a phone, the sheet would fill several pages with large letters.
   frame.classList.add('is-on-paper')
   try {
     await window.KORVANT_GENERATE_AND_SHARE_PDF?.({ container, filename: pdfNameOf(title) })

@@ -44,7 +44,7 @@ export interface ThreeDHost extends Required<RoomOperations> {
   isOpen(): boolean
   close(): void
   closeViewer(): void
-  /** Nothing: the answer belongs to a sheet that was closed meanwhile. */
+  /** Undefined: the answer belongs to a sheet that was closed meanwhile. */
   showProjectSheet(view: ProjectSheetView): number | undefined
   closeSheet(): void
   projectOpened(project: OpenedProject): void
@@ -104,7 +104,7 @@ export interface ThreeDBridge {
   /** Whoever has a profile is signed in. */
   session?: { readonly profile: { scopeKey: string } | null } | undefined
   projectOpened(project: OpenedProject): void
-  /** Nothing: the page judges by itself. */
+  /** Undefined: the page judges by itself. */
   readAiState(): AiAvailabilityResult | undefined
   refreshAiState(): Promise<unknown> | undefined
   fetch(address: string, options?: RequestInit): Promise<Response>

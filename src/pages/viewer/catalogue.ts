@@ -27,7 +27,7 @@ export function wireCatalogue() {
   const { catalog, bounds } = openedRoom().context
   const panel = byId<HTMLDetailsElement>('catalog-panel')
   panel.hidden = catalog.length === 0
-  // Its fields unfold below the panel's edge.
+  // Once opened, the section reaches below the panel's lower edge.
   panel.addEventListener('toggle', () => panel.open && scrollToElement(panel, 'nearest'))
   modelSelect().append(
     ...catalog.map((model) =>
@@ -130,7 +130,7 @@ function showChosen() {
     byId<HTMLButtonElement>(id).disabled = !chosen
 }
 
-/** As many digits as matter: a sum of centimetres may end in 0000000001. */
+/** Rounds to millimetres: a sum of centimetres may end in 0000000001. */
 function setNumbers(values: Record<string, number>) {
   for (const [name, value] of Object.entries(values))
     field(name).value = String(Number(value.toFixed(3)))

@@ -27,7 +27,7 @@ test('whoever tries another light and comes back has the lamps of the project ag
     ['setSpotCount', { count: 8 }, { count: design?.spotCount }],
   ] as const
   for (const [command, there, back] of changes) {
-    run(command, back) // Pressed once more, the chosen one is no step.
+    run(command, back) // Choosing what is chosen already is no step.
     run(command, there)
     run(command, back)
     expect(session).toMatchObject({ design, canUndo: true })

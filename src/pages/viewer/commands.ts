@@ -13,9 +13,9 @@ const TEXT = {
 }
 
 interface RunOptions {
-  /** The scene shows more than the session knows: a lamp under the finger. */
+  /** For a dragged lamp: after a refusal the scene still shows it in its new place. */
   rebuildOnError?: boolean
-  /** What was touched. */
+  /** The touched control, which a refusal marks. */
   control?: Element
 }
 
@@ -24,13 +24,13 @@ type CommandRunner = (name: string, params: unknown, options?: RunOptions) => bo
 
 const LIGHT_COMMANDS = ['setBrightness', 'setTemperature', 'setDaylight']
 
-/** They lay the lamps out by themselves, though the company has designed the variant's own. */
+/** These commands place the lamps by rule, even where the company has designed the variant's own. */
 const LAYOUT_COMMANDS = ['setLightScheme', 'setSpotCount']
 
 /** The slider under the finger, once it has changed something. */
 let dragged: Element | null = null
 
-/** Call it when a slider is let go: its next move is another step back. */
+/** Call it when a slider is let go: its next move is a new step for the undo. */
 export function endDrag() {
   dragged = null
 }
@@ -38,12 +38,12 @@ export function endDrag() {
 export const run: CommandRunner = (name, params, { rebuildOnError = false, control } = {}) => {
   const { session } = openedRoom()
   const shown = session.design
-  // However far a slider is dragged, one step leads back; its hundred values would push out all others.
+  // A dragged slider is one step for the undo: its hundred values would push out all other steps.
   const isSameDrag = control !== undefined && control === dragged
   if (isSameDrag) session.undo()
   const answer = session.execute(name, params)
   if (answer.error !== undefined) {
-    if (isSameDrag) session.replace(shown) // As far as it had come.
+    if (isSameDrag) session.replace(shown) // The last value that was allowed.
     if (rebuildOnError) state.scene?.showDesign()
     refuse(answer.error, control)
     return false
@@ -54,7 +54,7 @@ export const run: CommandRunner = (name, params, { rebuildOnError = false, contr
   return session.design === shown || show(() => redraw(name), control)
 }
 
-/** Back at its variant's scheme and number the ceiling has the lamps that were designed for it, in the same step. */
+/** At the variant's own scheme and number of spots its designed lamps come back, in the same undo step. */
 function hangDesignedLamps() {
   const { release, context, session } = openedRoom()
   const { design, tag } = session
@@ -67,7 +67,7 @@ function hangDesignedLamps() {
   if (JSON.stringify(own) !== JSON.stringify(session.design)) session.replace(own)
 }
 
-/** Another design as a whole, with the variant that it belongs to. */
+/** `variantId`: the variant that the new design comes from. */
 export function replaceDesign(design: unknown, variantId: string, control: Element) {
   endDrag()
   const answer = openedRoom().session.replace(design, variantId)

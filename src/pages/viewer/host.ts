@@ -27,7 +27,7 @@ export function findBridge(): Bridge | undefined {
   }
 }
 
-/** Before anything is loaded: the frame may be closed at any moment. */
+/** Call it before anything is loaded: the page around the frame may close it at any moment. */
 export function joinHost(bridge: Bridge) {
   window.KORVANT_DISPOSE_3D = dispose
   window.KORVANT_HANDLE_BACK = () => stepBack(bridge)
@@ -50,7 +50,7 @@ async function stepBack(bridge: Bridge): Promise<void> {
   }
 }
 
-/** Without a network nobody is held in the room. */
+/** Asks whether to send an unsaved choice first. If that fails, as without a network, the client may still leave. */
 async function mayLeave(): Promise<boolean> {
   if (!isUnsaved()) return true
   if (!confirm(TEXT.askToSave)) return false

@@ -27,7 +27,7 @@ const TEXT = {
   notLoaded: 'Не удалось загрузить комнату. Проверьте связь и обновите страницу.',
   notStarted:
     'Не удалось запустить 3D. Телефону может не хватать графической памяти. Вернитесь к проекту и повторите.',
-  // Only a choice that has been stored is called so.
+  // Says that the choice is saved only where the service has it.
   lost: (isSaved: boolean) =>
     `Телефон освободил графическую память. ${isSaved ? 'Выбор на сервере сохранён. ' : ''}Если вы ещё не выбрали вариант — вернитесь к проекту и откройте комнату снова.`,
   lostUnsaved:
@@ -62,9 +62,9 @@ async function start() {
 
 async function boot({ hasBlinds }: { hasBlinds: boolean }) {
   if (!state.page.token) return fail(TEXT.noToken, { isLinkWrong: true })
-  // Both come at once: the 3D part weighs more than all the rest.
+  // The 3D part is asked for together with the room, since it weighs more than all the rest.
   const library = loadLibrary()
-  library.catch(() => {}) // Told below, after what is wrong with the link.
+  library.catch(() => {}) // A failure is told below: a wrong link comes first.
   const { value: release, error, ...kind } = await loadRelease()
   if (error !== undefined) return fail(error, kind)
   const { value: room, error: refusal } = openRoom(release)
@@ -102,7 +102,7 @@ function loadLibrary(): Promise<SceneModule> {
   })
 }
 
-/** What is late may still come, while another try would ask for all of it anew. */
+/** After the time limit the page shows a failure, but still waits: another try would load everything anew. */
 async function untilArrived(library: Promise<SceneModule>): Promise<SceneModule> {
   const patience = setTimeout(() => fail(TEXT.notLoaded), PATIENCE_MS)
   try {

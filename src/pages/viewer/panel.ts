@@ -23,7 +23,7 @@ const TEXT = {
 export function wirePanel() {
   for (const button of document.querySelectorAll<HTMLElement>('[data-open]'))
     button.addEventListener('click', () => {
-      byId('viewport').classList.add('is-touched') // Whoever has found the pages needs no sign.
+      byId('viewport').classList.add('is-touched') // Whoever has found the pages needs no sign for turning.
       openPage(button.dataset.open as PanelPage)
     })
   byId('fullscreen').addEventListener('click', toggleFullscreen)
@@ -41,18 +41,18 @@ export function wirePanel() {
 
 function openPage(page: PanelPage) {
   state.panelPage = page
-  // There, steps stand on the picture in the sign's place.
+  // On this page the buttons for steps stand on the picture, where the sign was.
   if (page === 'selection') byId('viewport').classList.add('is-touched')
   for (const section of document.querySelectorAll<HTMLElement>('[data-panel]'))
     section.hidden = section.dataset.panel !== page
   for (const tab of document.querySelectorAll<HTMLElement>('[data-tab]'))
     markChosen(tab, tab.dataset.tab === page, 'active')
-  // On a phone all of the panel scrolls.
+  // On a phone the whole panel scrolls, elsewhere only its pages.
   for (const part of document.querySelectorAll('.viewer-pages, .viewer-panel')) part.scrollTo(0, 0)
   showTour()
 }
 
-/** After the last step the button can't keep the focus: it goes to what is left. */
+/** With nothing left to undo the button is disabled, and the focus goes to the description of the ceiling. */
 function takeBack() {
   undo()
   if (!openedRoom().session.canUndo) byId('current-design').focus({ preventScroll: true })
@@ -61,11 +61,11 @@ function takeBack() {
 async function choose() {
   await save()
   const line = byId('status')
-  // Elsewhere the panel would jump, and another ceiling stand where the chosen one was.
+  // Scrolled needlessly, the panel would jump, and another ceiling stand where the chosen one was.
   if (line.getBoundingClientRect().bottom > innerHeight) line.scrollIntoView({ block: 'nearest' })
 }
 
-/** The 3D area takes the place of the panel, and then its new size. */
+/** Lets the 3D area take the panel's place, or gives it back. */
 function toggleFullscreen() {
   const isExpanded = document.body.classList.toggle('room-expanded')
   const { sign, label } = isExpanded ? TEXT.shrink : TEXT.expand

@@ -13,7 +13,7 @@ const TEXT = {
   notFinished: 'Не удалось завершить запись.',
 }
 
-/** What a touch could change, or what would take its picture meanwhile. */
+/** These parts would change the room that is filmed, or need its canvas for another picture. */
 const RESTING = ['.viewer-tabs', '.viewer-pages', '.viewer-footer', '#walk-controls']
 const DISABLED = ['viewer-view', 'undo', 'frame-save', 'passes-save']
 
@@ -22,12 +22,12 @@ interface Recording {
   video: RoomVideo | null
 }
 
-/** Whoever has waited asks whether this is still the one that he waited for. */
+/** After each wait this may be another recording, or none: compare it with your own. */
 let recording: Recording | null = null
 
 export const isRecording = () => recording !== null
 
-/** Of a tour that waits for its recorder, and then goes on. */
+/** Call it with the tour paused: the tour goes on once the recorder has been loaded. */
 export async function record() {
   const own: Recording = { video: null }
   recording = own
@@ -45,10 +45,10 @@ export async function record() {
   }
 }
 
-/** The tour has come to its end. */
+/** Call it when the tour has come to its end. */
 export async function finishRecording() {
   const own = recording
-  // Somebody went on without waiting for the recorder.
+  // The tour was resumed by hand, before the recorder had been loaded.
   if (!own?.video) return discardRecording()
   state.scene?.setRecorder(null)
   try {

@@ -60,7 +60,7 @@ export function readRelease(value: unknown): Checked<ClientRelease> {
       obstacles: listOf(obstacles),
       interior,
       openingCoverings: fittingCoverings(listOf(openingCoverings), spec.openings),
-      // A version never changes: its own name is the one that was chosen.
+      // A released variant never changes: it still has the name under which it was chosen.
       choice: chosen ? { ...choice, variantName: chosen.name } : null,
       company: {
         name: typeof name === 'string' && name ? name : TEXT.usualName,
@@ -71,7 +71,7 @@ export function readRelease(value: unknown): Checked<ClientRelease> {
   }
 }
 
-/** A service may leave out the empty list of a ceiling without any; one that needs some is refused all the same. */
+/** A ceiling without lamps may come without a list of them. One that needs lamps is refused later all the same. */
 function withLamps<Chosen extends { design: CeilingDesign }>(chosen: Fields): Chosen {
   const design = fieldsOf(chosen.design)
   return { ...chosen, design: { ...design, items: listOf(design.items) } } as unknown as Chosen

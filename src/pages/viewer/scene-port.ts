@@ -10,14 +10,14 @@ export type ViewName = 'room' | 'ceiling' | 'top'
 
 /** The room shown by the camera itself, until a hand takes it over. */
 interface SceneTour {
-  /** False: from where the camera stands it can't set out. */
+  /** False: there is no way through the room from where the camera stands. */
   start(): boolean
   pause(): void
   resume(): void
   stop(): void
 }
 
-/** One view in five pictures' worth of pixels, all of one size. */
+/** One view drawn four times: as it is seen, by distance, by the direction of surfaces and by their class. */
 export interface PassShots {
   width: number
   height: number
@@ -32,7 +32,7 @@ export interface PassShots {
 }
 
 export interface ViewerScene {
-  /** One more frame. */
+  /** Wakes the loop, which draws if there is something new to see. */
   frame(): void
   /** Builds everything of the design anew. Whoever catches an error finds the last picture untouched. */
   showDesign(): void
@@ -49,7 +49,7 @@ export interface ViewerScene {
   setRecorder(begin: ((canvas: HTMLCanvasElement) => Pick<RoomVideo, 'frame'>) | null): void
   /** Settled once the ceiling shows the room that it reflects; never rejected. */
   readonly mirrorsReady: Promise<void>
-  /** The view at the size for keeping. `read` runs at once; null while the room is not on the screen. */
+  /** The view as a picture to keep, of a fixed size. `read` runs at once; null while the room is not on the screen. */
   still<Result>(read: (canvas: HTMLCanvasElement) => Result): Result | null
   takePasses(): Promise<PassShots>
   /** Gives back what the graphics card holds. */

@@ -57,7 +57,7 @@ async function send(): Promise<Outcome> {
   isInDoubt = true
   try {
     const answer = await requestRelease('/selection', { method: 'POST', body: signature })
-    // A hotel's sign-in page answers "all is well" to anything, but not in the service's language.
+    // The sign-in page of a hotel's network may answer "200 OK" to anything, but never with the service's JSON.
     const body = await answerBody(answer)
     if (body && !mayHaveArrived(answer)) isInDoubt = wasInDoubt && !answer.ok
     const { selection, error } = fieldsOf(body)
@@ -80,7 +80,7 @@ async function send(): Promise<Outcome> {
 const nameOfVariant = ({ release, session }: OpenedRoom) =>
   release.variants.find(({ id }) => id === session.tag)?.name ?? ''
 
-/** Of whatever the answer does not say in words that this page knows, what was sent has been stored. */
+/** Where the answer lacks a name or a valid design, what was sent counts as stored. */
 function storedChoice(selection: unknown, { context }: OpenedRoom) {
   const { variantName, design: answered } = fieldsOf(selection)
   const { design } = validateDesign(answered, context)
@@ -92,7 +92,7 @@ function storedChoice(selection: unknown, { context }: OpenedRoom) {
 
 const localTime = new Intl.DateTimeFormat('ru-RU', { dateStyle: 'short', timeStyle: 'short' })
 
-/** When a room opens with the client's earlier choice in it. */
+/** Tells of the client's earlier choice, with which the room has opened. */
 export function showSavedChoice({ createdAt, variantName, design }: SavedChoice) {
   const time = Date.parse(createdAt)
   const choice = describeForClient(variantName, design)
@@ -100,7 +100,7 @@ export function showSavedChoice({ createdAt, variantName, design }: SavedChoice)
   setStatus(isDated ? TEXT.savedAt(localTime.format(time), choice) : TEXT.saved(choice), 'saved')
 }
 
-/** After a change; before the first choice was saved nobody needs reminding. */
+/** Reminds the client after a change that it is not sent yet, but only where a first choice was saved. */
 export function noteUnsaved() {
   setStatus(state.room?.saves.hasSaved && isUnsaved() ? TEXT.unsaved : '')
 }

@@ -14,5 +14,5 @@ export function requestRelease(path = '', options: ReleaseRequest = {}): Promise
 /** The reason that an answer gives; null where it says nothing that could be shown. */
 export const sentenceIn = (error: unknown) => (typeof error === 'string' && error ? error : null)
 
-/** Of a file that the service offers, such as a catalogue model. */
+/** The address of a file that the service offers, such as a catalogue model. */
 export const resourceUrl = (path: string): string => state.page.bridge?.resourceUrl(path) ?? path

@@ -63,7 +63,7 @@ export function wireSettings() {
   )
 }
 
-/** After all kinds of lamps comes the ceiling that is one itself. */
+/** The luminous ceiling is offered last, after the schemes with lamps. */
 function schemesAsOffered(): Scheme[] {
   const isLamp = (scheme: Scheme) => LIGHT_SCHEMES[scheme].glow === 'canvas'
   return [...SCHEMES.filter((scheme) => !isLamp(scheme)), ...SCHEMES.filter(isLamp)]

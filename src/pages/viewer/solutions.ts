@@ -51,11 +51,11 @@ export function wireSolutions() {
   byId('variants').append(...variantButtons.values())
 }
 
-/** Its place in the strip of pictures. Only a track is built as something else: its two black rails come last. */
+/** The card's place in the strip of pictures. Only a track may be built otherwise: its two black rails come last. */
 const pictureOf = (preset: CeilingPreset, seen: CeilingPreset) =>
   seen === preset ? CEILING_PRESETS.indexOf(preset) : CEILING_PRESETS.length
 
-/** The solution whose words are true of this one in this room. */
+/** In some rooms a solution is built as another one: answers the one whose description is true here. */
 function asBuilt(preset: CeilingPreset, room: RoomPlacementContext): CeilingPreset {
   const scheme = visibleScheme(preset.scheme, itemsForNewDesign(preset.scheme, room))
   const other = CEILING_PRESETS.find((one) => one.scheme === scheme)
@@ -89,7 +89,7 @@ export function showSolutions() {
   }
 }
 
-/** Whoever comes back finds the own choice among the cards. */
+/** The chosen card may lie outside the visible part of the list when the client comes back. */
 export function scrollToChosen() {
   const cards = [...presetButtons.values(), ...variantButtons.values()]
   cards
@@ -97,7 +97,7 @@ export function scrollToChosen() {
     ?.scrollIntoView({ block: 'nearest', inline: 'center' })
 }
 
-/** As far as its card describes it: brightness or the hour make no other ceiling of it. */
+/** Compares only what the variant's card describes: another brightness or hour makes no other ceiling. */
 function isVariantOn({ id, design }: ClientVariant): boolean {
   const { design: shown, tag } = openedRoom().session
   return id === tag && shown.finish === design.finish && shown.scheme === design.scheme

@@ -25,7 +25,7 @@ export interface OpenedRoom {
   /** Its tag is the id of the variant that the design came from. */
   session: DesignSession<string>
   saves: ReturnType<typeof createSaveTracker>
-  /** What was on the screen when the room had opened. */
+  /** The `signatureOf` the design with which the room opened. */
   firstSignature: string
 }
 
@@ -49,7 +49,7 @@ export const state = {
   panelPage: 'solutions' as PanelPage,
 }
 
-/** For everything that only exists in an opened room. */
+/** For code that only runs once a room is open. */
 export function openedRoom(): OpenedRoom {
   if (!state.room) throw new Error('No room is open yet')
   return state.room

@@ -7,10 +7,10 @@ const TEXT = { wrongLink: 'Проверьте ссылку или попроси
 
 type StatusKind = '' | 'error' | 'saved'
 
-/** An empty text clears the line, and with it the mark of whatever was refused. */
+/** Each new line also takes the mark from a control whose change was refused. */
 export function setStatus(text: string, kind: StatusKind = '') {
   const line = byId('status')
-  // Each step of a slider says the same; only a refusal is told anew.
+  // Screen readers speak each new text: the steps of a slider, which all say the same, are spoken once.
   if (kind === 'error' || line.textContent !== text) line.textContent = text
   line.className = kind
   for (const control of document.querySelectorAll('.is-refused'))
@@ -29,7 +29,7 @@ export function fail(text: string, { mayRetry = true, isLinkWrong = false }: Fai
   loading.classList.add('is-failed')
   loading.hidden = false
   byId('viewer-retry').hidden = !mayRetry || isLinkWrong
-  // It still says that the room is coming.
+  // The header still says that the room is coming.
   if (!state.room) byId('room-info').textContent = isLinkWrong ? TEXT.wrongLink : ''
   state.page.bridge?.failed?.()
 }

@@ -38,7 +38,7 @@ export function wireTour() {
 function startTour(): boolean {
   const hasStarted = state.scene?.tour.start() ?? false
   if (!hasStarted) setStatus(TEXT.noPlace, 'error')
-  // Where Escape and the arrows stop it.
+  // On the canvas, Escape and the arrow keys stop the tour.
   else state.scene?.canvas.focus({ preventScroll: true })
   return hasStarted
 }
@@ -62,7 +62,7 @@ export function stopTour(): boolean {
   return wasBusy
 }
 
-/** Nobody sees the room: a tour waits, but a video would stand still. */
+/** Nobody sees the room: a tour can wait, but a video would show it standing still, and is given up. */
 export function pauseUnseen() {
   if (!isRecording()) return state.scene?.tour.pause()
   stopTour()
@@ -77,7 +77,7 @@ export function followTour(next: TourSnapshot) {
   if (next.state === 'stopped') discardRecording()
   if (next.state === 'finished') {
     void finishRecording()
-    // The way ends close to a wall, and nobody should find himself there. It is no part of the video any more.
+    // The tour ends close to a wall, where nobody should find himself. The video doesn't show this last move.
     state.scene?.setView('room')
   }
   if (next.state === last) return showProgress()
@@ -98,7 +98,7 @@ export function showTour() {
   byId('tour-pause').textContent = tour?.state === 'paused' ? TEXT.resume : TEXT.pause
   byId('tour-stop').textContent = isRecording() ? TEXT.discard : TEXT.stop
   showProgress()
-  // The pressed button is gone; the tab is there on every page.
+  // The focused button has gone: the focus moves to the tour's start or, on other pages, to the tab.
   if (byId('viewer-tour-panel').contains(focused) && !focused?.checkVisibility())
     [byId('tour-start'), $('.viewer-tabs > .active')]
       .find((button) => button?.checkVisibility())

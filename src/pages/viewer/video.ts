@@ -37,7 +37,7 @@ export function wireVideo() {
 
 export function showVideo(recorded: Blob) {
   forgetVideo()
-  // Whatever the file is sent to knows plain types only.
+  // Apps that get the file know only types without parameters, such as "video/mp4".
   const type = recorded.type.split(';', 1)[0]?.trim() ?? ''
   const name = roomFilename(type === 'video/mp4' ? 'mp4' : 'webm')
   const file = new File([recorded], name, { type })
@@ -63,7 +63,7 @@ export function closeVideo() {
   closeDialog = null
 }
 
-/** Gives its memory back. */
+/** Frees the memory of the recorded file. */
 export function forgetVideo() {
   if (!video) return
   closeVideo()

@@ -11,7 +11,7 @@ import { sampleRelease } from './sample-release.ts'
 
 declare global {
   interface Window {
-    /** The library tells its browser tools of every scene and renderer that it makes. */
+    /** The 3D library announces every scene and renderer here, for its browser tools. */
     __THREE_DEVTOOLS__: EventTarget
     made: {
       scene: Scene
@@ -37,7 +37,7 @@ async function openRoom(page: Page, token: unknown) {
   await page.waitForFunction(() => window.made.frames.length > 0)
 }
 
-/** As the client gets the link: nothing is in the browser's memory. */
+/** Opens the link as a client does: nothing is in the browser's memory. */
 async function openPublished() {
   const { page } = await openPage(site, site.blank, PHONE)
   await countFrames(page)
@@ -58,7 +58,7 @@ function watchLibrary() {
   const made = { startedAt: 0, frames: [] as number[] } as unknown as Window['made']
   made.finish = (renderer) => {
     const gl = renderer.getContext()
-    gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, new Uint8Array(4)) // Waits for the card.
+    gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, new Uint8Array(4)) // Waits for the graphics card.
     return performance.now()
   }
   window.made = made
@@ -80,7 +80,7 @@ function watchLibrary() {
   })
 }
 
-/** The same room once more, with nothing around it but the library. */
+/** Draws the same scene with the bare 3D library, for comparison. */
 function drawBare(): number {
   const { scene, camera, renderer, finish } = window.made
   const Renderer = renderer.constructor as new (options: object) => WebGLRenderer
@@ -95,7 +95,7 @@ function drawBare(): number {
 
 const middle = (times: number[]) => times.sort((a, b) => a - b)[times.length >> 1] as number
 
-/** Since the link was opened. */
+/** The time from opening the link to the first picture, and the size of all that was loaded for it. */
 function firstPicture(): { ms: number; kb: number } {
   const ms = window.made.frames[0] ?? 0
   const received = ['navigation', 'resource'].flatMap((kind) => performance.getEntriesByType(kind))
@@ -105,7 +105,7 @@ function firstPicture(): { ms: number; kb: number } {
   return { ms, kb }
 }
 
-/** A finger draws the room round: from each movement to the picture that shows it. */
+/** A finger turns the room: the mean time from one movement to the picture that shows it. */
 async function turn(page: Page): Promise<number> {
   const nextFrame = () =>
     page.evaluate(() => new Promise<number>((resolve) => requestAnimationFrame(resolve)))

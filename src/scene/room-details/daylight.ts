@@ -109,7 +109,7 @@ export function shadowLightIndices(lights: readonly (PlanPoint & { spot: boolean
   return [first.index, second.index]
 }
 
-/** Equal ones stay in the room's order, rounding apart. */
+/** Windows of equal size, rounding apart, stay in the room's order. */
 function largestWindows({ openings }: RoomSpec): SpecOpening[] {
   const area = ({ width, height }: SpecOpening) => Math.round(width * height * 1e9)
   return openings.filter(isGlazed).sort((one, other) => area(other) - area(one))

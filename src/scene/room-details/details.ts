@@ -78,7 +78,7 @@ const SKIRTING = {
   inset: DETAIL.skirting.depth / 2,
 } as const
 
-/** No opening stands in an arc. */
+/** Skirting along a curved wall, where no opening stands. */
 function roundSkirting(spec: RoomSpec, { id, index, inward }: SpecWall): DetailBar[] {
   const line = wallPolyline(spec, index)
   return line.slice(1).map((b, at) => ({ ...SKIRTING, wallId: id, inward, a: line[at] ?? b, b }))

@@ -132,7 +132,7 @@ describe('roller blinds', () => {
         position: { x: short(x), z: short(z) },
       }))
       expect(seen).toEqual(blinds)
-      // Else it would leave a turned plan before its wall does.
+      // Off the wall line, a blind would vanish from a turned plan before its wall does.
       expect(panels.map(({ a }) => short(a.z))).toEqual(blinds.map(() => 0))
     })
 })

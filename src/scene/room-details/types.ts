@@ -38,10 +38,10 @@ export interface RollerBlindPanel {
   width: number
   /** From the top of the cassette to the bottom bar. */
   height: number
-  /** Of the cassette's top, above the floor. */
+  /** Height of the cassette's top above the floor. */
   top: number
   position: PlanPoint
-  /** Behind it on the wall line. */
+  /** A point on the wall line behind the blind. */
   a: PlanPoint
   /** The wall's unit vector into the room. */
   inward: PlanPoint

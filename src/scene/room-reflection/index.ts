@@ -1,6 +1,6 @@
-// The room mirrored in its satin or glossy ceiling. Each height of the canvas has small pictures of its own: one for the
-// view of a visitor who stands still, and one of the whole ceiling for while he looks about. They are drawn anew only
-// when there is something new to see in them.
+// The room mirrored in its satin or glossy ceiling. Each height of the canvas has small pictures of its own: one of the
+// view of a visitor who stands still, and one of the whole ceiling while he looks about. They are drawn anew only when
+// there is something new to see in them.
 
 import { type Material, type Mesh, Vector4 } from 'three'
 import type { Finish } from '../../core/design-commands/types.ts'
@@ -10,7 +10,7 @@ import { mirrorOf } from './shader.ts'
 export type ReflectionMode = 'auto' | 'clear' | 'off'
 
 export interface ReflectionSettings {
-  /** Of the square picture for while the view moves, in pixels. */
+  /** Side of the square picture that is shown while the view moves, in pixels. */
   size: number
   /** The least time between two pictures while the view moves. */
   interval: number
@@ -22,8 +22,8 @@ export interface ReflectionSettings {
 
 interface Options extends MirroredRoom {
   /**
-   * Each with a material of its own, standing at its height, and drawn from below alone: a mirror looks down
-   * through its own canvas.
+   * The canvases. Each has a material of its own, stands at its height, and is drawn from below alone: a mirror looks
+   * down through it.
    */
   meshes: readonly Mesh[]
   settings: ReflectionSettings
@@ -68,7 +68,7 @@ export function createCeilingReflections({ meshes, settings, ...room }: Options)
       canvases: own.map(({ material }) => mirrorOf(material as Material)),
     }
   })
-  /** What they were last drawn for. */
+  /** The place, and whatever else has changed, for which each kind of picture was last drawn. */
   const drawn = { view: '', ceiling: '' }
   let lastView = ''
   let shown: Kind = 'view'

@@ -20,7 +20,7 @@ import { Reflector } from 'three/addons/objects/Reflector.js'
 import { drawnLikeScreen } from '../film.ts'
 
 export interface MirroredRoom {
-  /** With the film of film.ts. */
+  /** `loadFilm` was called for it. */
   renderer: WebGLRenderer
   scene: Scene
   camera: PerspectiveCamera
@@ -30,7 +30,7 @@ interface MirrorPicture {
   texture: Texture
   /** Leads from a point of the mirror to its place in the picture, from 0 to 1. */
   place: Matrix4
-  /** Leaves the renderer with another target. */
+  /** Leaves the renderer with another target, which the caller puts back. */
   draw(): void
   dispose(): void
 }
@@ -38,14 +38,14 @@ interface MirrorPicture {
 const CLIP_BIAS = 0.003
 /** In pixels. Any smaller, and a thin line of light would be a row of dashes. */
 const SIZE_AT_REST = 512
-/** Of each pixel. With another number for each kind of picture, the first turn would wait for shaders of its own. */
+/** Samples of each pixel, the same in both kinds of picture: else the first turn would wait for shaders of its own. */
 const SAMPLES = 4
-/** From places on the screen, which go from -1 to 1. */
+/** Leads from places on the screen, -1 to 1, to places in a picture, 0 to 1. */
 const TO_PICTURE = new Matrix4().makeTranslation(0.5, 0.5, 0.5).scale(new Vector3(0.5, 0.5, 0.5))
 
-/** For a camera at rest. */
+/** What a camera at rest sees in the mirror. */
 export function pictureOfView(room: MirroredRoom, height: number): MirrorPicture {
-  // Never in the scene: it only draws what a plane at this height would show.
+  // The mirror never gets into the scene: it only draws what a plane at this height would show.
   const mirror = new Reflector(new PlaneGeometry(1, 1), {
     textureWidth: SIZE_AT_REST,
     textureHeight: SIZE_AT_REST,
@@ -74,7 +74,7 @@ export function pictureOfView(room: MirroredRoom, height: number): MirrorPicture
   }
 }
 
-/** From the visitor's place behind the mirror straight down, through all of these canvases. */
+/** All of the mirror, seen from the visitor's place behind it straight down through these canvases. */
 export function pictureOfCeiling(
   { renderer, scene, camera }: MirroredRoom,
   /** `size`: of the square picture, in pixels. */
@@ -110,13 +110,14 @@ export function pictureOfCeiling(
 function mirrorTexture(target: WebGLRenderTarget): Texture {
   drawnLikeScreen(target)
   const { texture } = target
-  // A few taps far apart would show each edge several times: they read a copy as coarse as their step.
+  // The blur reads a few points far apart, which would show each edge several times: they read a copy as coarse as
+  // their distance.
   texture.generateMipmaps = true
   texture.minFilter = LinearMipmapLinearFilter
   return texture
 }
 
-/** The library draws a mirror when it meets one in the scene, and calls it in this way. */
+/** Draws a mirror as the library does when it meets one in the scene. */
 function drawMirror(mirror: Reflector, { renderer, scene, camera }: MirroredRoom) {
   const draw = mirror.onBeforeRender as unknown as (
     renderer: WebGLRenderer,

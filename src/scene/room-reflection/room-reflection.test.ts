@@ -75,8 +75,8 @@ test('mirrors are drawn for something new, at their own pace, below the canvas',
     [() => camera.translateX(1), 50, {}, 0], // too early
     [() => {}, 120, {}, 2],
     [() => {}, 1000, {}, 0], // nothing new
-    [turn, 1200, {}, 0], // The whole ceiling is there.
-    [() => {}, 1201, { force: true }, 2], // At rest it shows the very view.
+    [turn, 1200, {}, 0], // The picture of the whole ceiling is there already.
+    [() => {}, 1201, { force: true }, 2], // At rest the exact view is drawn.
     [() => {}, 1400, { force: true }, 0],
     [() => {}, 2000, { revision: 1 }, 2],
     [() => {}, 2001, { revision: 2, force: true }, 2],
@@ -95,7 +95,7 @@ test('mirrors are drawn for something new, at their own pace, below the canvas',
   turn()
   mirrors.update(6000, { force: true })
   turnBack()
-  expect([mirrors.update(6200), mirrors.update(6400)]).toEqual([true, false]) // Another picture that is there.
+  expect([mirrors.update(6200), mirrors.update(6400)]).toEqual([true, false]) // The other picture is there already.
 })
 
 test.each([

@@ -24,7 +24,7 @@ type MirrorUniforms = ReturnType<typeof noMirror>
 
 const mirrors = new WeakMap<Material, MirrorUniforms>()
 
-/** What the material reads of its mirror, from its first picture on. */
+/** What the shader of a material reads of its mirror, from the material's first picture on. */
 export function mirrorOf(material: Material): MirrorUniforms {
   const mirror = mirrors.get(material) ?? noMirror()
   mirrors.set(material, mirror)

@@ -44,7 +44,7 @@ export function defaultRoomMaterials(lib: Library): RoomMaterials {
   return Object.fromEntries(entries) as RoomMaterials
 }
 
-/** All else is drawn from 0 on; what lies on the floor alone comes right after it. */
+/** The floor is drawn first, and right after it what lies on the floor alone; all else follows from 0 on. */
 export const FLOOR_ORDER = -2
 
 export const buildRoomGroup = (

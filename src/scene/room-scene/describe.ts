@@ -74,7 +74,7 @@ function facesOf(spec: RoomSpec, wall: SpecWall, arcStep: { stepRad: number | un
   return line.slice(1).map((b, index) => face(line[index] ?? b, b, 0, height))
 }
 
-/** Cut wherever the ceiling changes its height or an opening begins or ends. */
+/** The faces of a wall, cut wherever the ceiling changes its height or an opening begins or ends. */
 function straightFaces(
   spec: RoomSpec,
   wall: SpecWall,

@@ -7,7 +7,7 @@ import { triangulate } from '../triangles.ts'
 
 type Point = readonly [x: number, y: number, z: number]
 
-/** Four points of a face, to its front or turned over. */
+/** The two triangles of a face by the numbers of its four corners, to its front or turned over. */
 const FRONT = [0, 1, 2, 0, 2, 3]
 const BACK = [0, 2, 1, 0, 3, 2]
 

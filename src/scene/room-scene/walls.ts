@@ -39,7 +39,7 @@ export function buildWalls(
   })
 }
 
-/** A stretch of the wall in which everything stands right above each other. */
+/** A stretch of the wall without an upright edge in it: its faces stand right above each other. */
 interface Column {
   a: PlanPoint
   b: PlanPoint
@@ -153,7 +153,7 @@ function createBody() {
   }
 
   return {
-    /** `looksTo`: at both ends, or one direction for all of it. */
+    /** `looksTo`: the direction of the face at both ends, or one for all of it. */
     upright(
       ends: [PlanPoint, PlanPoint],
       [low, high]: readonly [number, number],
@@ -186,8 +186,8 @@ function createBody() {
       const geometry = new BufferGeometry()
       geometry.setAttribute('position', new Float32BufferAttribute(position, 3))
       geometry.setAttribute('normal', new Float32BufferAttribute(normal, 3))
-      // No picture lies on it, but the frames have this, too: for another choice of attributes the graphics card's
-      // driver would build the program of all lights once more, before the first picture.
+      // No picture lies on a wall, but the frames have these coordinates, too: for another choice of attributes the
+      // graphics card's driver would build the program of all lights once more, before the first picture.
       geometry.setAttribute(
         'uv',
         new Float32BufferAttribute(Array((position.length / 3) * 2).fill(0), 2),

@@ -9,7 +9,7 @@ export type Corner = [x: number, y: number, z: number]
 
 export interface ShadeStrip {
   kind: 'floor' | 'ceiling' | 'wall' | 'wallTop'
-  /** Of one along the top or the foot of a wall. */
+  /** Only for a strip along the top or the foot of a wall. */
   wallId?: string
   corners: [Corner, Corner, Corner, Corner]
   /** For each corner: 0 on the joint, where it is darkest, 1 where the shade ends. */
@@ -54,7 +54,7 @@ const HIGHEST_STANDING_M = 0.15
 
 /** A piece of wall under one ceiling height. */
 interface Piece extends Pick<CeilingEdge, 'a' | 'b' | 'wallId'> {
-  /** Of the new ceiling. */
+  /** Height of the new ceiling. */
   top: number
   length: number
   /** Unit vectors along the piece and into the room. */
@@ -110,7 +110,7 @@ export function shadeStrips(
     ]
   }
 
-  /** On both sides of the corner at the end of the piece. */
+  /** The upright shades on both sides of the corner at the end of the piece. */
   function inCorner(piece: Piece, next: Piece): ShadeStrip[] {
     const isCorner =
       dist(piece.b, next.a) <= SAME_POINT_M &&
@@ -170,7 +170,7 @@ function piecesOf(
   })
 }
 
-/** Along the wall, or along the piece itself where its place is unknown. */
+/** The parts of a piece without holes: along the wall, or along the piece itself where its place is unknown. */
 function spansOf({ place, length }: Piece, holes: readonly Span[]): Span[] {
   return place ? cutSpans(Math.min(...place), Math.max(...place), holes) : [[0, length]]
 }
@@ -235,7 +235,7 @@ interface StandingItem extends PlanPoint {
   elevation?: number
 }
 
-/** Without them furniture seems to float. */
+/** The soft shadows under furniture: without them it seems to float. */
 export function shadePads(
   items: readonly StandingItem[],
   { spread = 0.22, lift = 0.006 } = {},

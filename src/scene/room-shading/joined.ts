@@ -6,16 +6,16 @@ import type { PlanPoint } from '../../core/room-spec/index.ts'
 import { dist, lerp, pointInPolygon } from '../../core/room-spec/polygons.ts'
 import type { Corner, ShadeStrip } from './index.ts'
 
-/** From here on two walls make a corner. */
+/** Walls that turn by more than this make a corner. */
 const GENTLE_TURN_RAD = Math.PI / 6
-/** Fine enough to look round. */
+/** A wedge is drawn in such steps: fine enough to look round. */
 const WEDGE_STEP_RAD = Math.PI / 10
 const SAME_POINT_M = 0.01
-/** Of a wall's length, so that the ends of its shade never cross. */
+/** The most of a wall's length by which its shade is cut at each end, so that the two never cross. */
 const MOST_OF_WALL = 0.45
 const BESIDE_WALL_M = 0.03
 const SAME_DIRECTION_RAD = 0.02
-/** Of the ceiling beside an outward corner. */
+/** How far from an outward corner the ceiling's shade is lighter. */
 const LIGHTER_M = 0.5
 const LIGHTER_STEP_M = 0.04
 
@@ -37,14 +37,14 @@ export function joinedShades(strips: readonly ShadeStrip[]): ShadeStrip[] {
   ]
 }
 
-/** Past an outward corner one sees the ceiling, but not the wall that shades it: on white it would be a smudge. */
+/** Past an outward corner one sees the ceiling, but not the wall: on white its shade would be a smudge there. */
 function lighterBeside(outward: readonly PlanPoint[], strip: ShadeStrip): ShadeStrip[] {
   const [start, end, farEnd, farStart] = strip.corners
   const count = Math.ceil(lengthOf(strip) / LIGHTER_STEP_M)
   const cuts = Array.from({ length: count + 1 }, (_, step) => {
     const joint = between(start, end, step / count)
     const away = Math.min(...outward.map((tip) => dist(tip, onPlan(joint))))
-    // As light on the joint as others are farther on.
+    // Right at the corner the shade is as light on the joint as it is elsewhere at its far end.
     const v = Math.max(0, 1 - away / LIGHTER_M)
     return { joint, far: between(farStart, farEnd, step / count), v }
   }).filter(({ v }, step, all) => v > 0 || all[step - 1]?.v !== 0 || all[step + 1]?.v !== 0)
@@ -54,7 +54,7 @@ function lighterBeside(outward: readonly PlanPoint[], strip: ShadeStrip): ShadeS
   })
 }
 
-/** Their front looks into the room: from behind a wall, as on a turned plan, nobody sees them in the air. */
+/** Turns the front of each shade into the room: from behind a wall, as on a turned plan, nobody sees it in the air. */
 export function facingRoom(
   strips: readonly ShadeStrip[],
   outline: readonly PlanPoint[],
@@ -92,7 +92,7 @@ function follows(one: ShadeStrip, other: ShadeStrip): boolean {
   )
 }
 
-/** Answers what has to be added between the two. */
+/** Fits the ends of two neighbouring shades together, and answers what has to be added between them. */
 function join(one: ShadeStrip, next: ShadeStrip): ShadeStrip[] {
   const [, joint, end] = one.corners
   const [, ahead, , start] = next.corners

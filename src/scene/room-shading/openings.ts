@@ -1,5 +1,5 @@
-// The shades along floor and ceiling stop at the openings in their way. The wall above a window, or below a low
-// one, would be a pale patch with sharp edges: this is its part of the shade.
+// The shades along floor and ceiling stop at the openings in their way. The wall above a window, or below one, would be
+// a pale patch with sharp edges: it gets its part of the shade here.
 
 import {
   type PlanPoint,
@@ -31,7 +31,7 @@ export function shadesAtOpenings(spec: RoomSpec, drop: number): ShadeStrip[] {
   })
 }
 
-/** Windows and balcony doors often stand side by side, and share their frame. */
+/** Stretches of wall with the same openings: windows and balcony doors often stand side by side and share a frame. */
 function columnsOf(openings: readonly SpecOpening[], from: number, to: number) {
   const spans = openings.map((opening) => ({
     opening,

@@ -22,7 +22,7 @@ const stripsOf = (spec: RoomSpec, drop = 0) =>
   shadeStrips(ceilingEdges(spec), spec.walls, { drop, ...spec })
 
 const short = (value: number) => Number(value.toFixed(3))
-/** Along the wall with the openings. */
+/** Where the shades of one kind begin and end along the wall with the openings. */
 const spans = (strips: ShadeStrip[], kind: string, height: number) =>
   strips
     .filter(({ kind: own, corners: [a, b, c] }) => {

@@ -68,12 +68,12 @@ export function createView({
   const ratio = createPixelRatio(fullRatio)
   const picture = createShownPicture(camera)
   const retired: Object3D[] = []
-  /** Of the last frame; mirrors and shadows that were drawn for it count too. */
+  /** Counts for the last frame, with the mirrors and shadows that were drawn for it. */
   const figures = { frames: 0, calls: 0, triangles: 0, ms: 0 }
   let isRunning = false
   let isResized = false
   let turnedAt: number | null = null
-  /** What the last picture took: the longest wait for a turn since then. Null: it was to take its time. */
+  /** How long the last picture took: the longest wait for a turn since then. Null: it was drawn at rest. */
   let pictureMs: number | null = null
   /** Since the last picture nothing has changed for a while. */
   let isResting = true
@@ -105,7 +105,7 @@ export function createView({
     return true
   }
 
-  /** The picture will stay, and may take its time. */
+  /** Whether the next picture will stay, and may take its time. */
   const isAtRest = () => isResting && !picture.hasMoved()
 
   function rest() {
@@ -159,19 +159,19 @@ export function createView({
   // The library's own listener was first, so its state is whole again when this one runs.
   lifecycle.listen(canvas, 'webglcontextrestored', onRestored)
 
-  /** Something looks different. */
+  /** Call it when something looks different. */
   function invalidate() {
     picture.change()
     wake()
   }
 
-  /** Something may come of a touch, or the camera move: the loop sees it by itself. */
+  /** Call it after a touch, or when the camera may move: the loop finds out whether there is anything to draw. */
   function wake() {
     runsUntil = performance.now() + afterFramesMs
     lifecycle.invalidate()
   }
 
-  /** The camera was put where it will stay: the next picture is no passing one. */
+  /** Call it when the camera was put where it will stay: the next picture is a fine one. */
   function arrive() {
     isResting = true
     picture.forget()
@@ -186,7 +186,7 @@ export function createView({
     object.removeFromParent()
     retired.push(object)
     if (isRunning) invalidate()
-    else freeRetired() // No frame would ever do it.
+    else freeRetired() // A loop that stands still draws no frame that would free it.
   }
 
   function freeRetired() {
@@ -244,7 +244,7 @@ export function createView({
     ratio.keep(isOn)
     if (renderer.getPixelRatio() === ratio.current()) return
     renderer.setPixelRatio(ratio.current())
-    drawAtOnce() // It is empty, and the next frame of a tour comes later.
+    drawAtOnce() // A canvas of another size is empty, and the next frame of a tour comes later.
   }
 
   /** Of the canvas at rest, in pixels. */

@@ -2,20 +2,20 @@
 // once it stands still.
 
 const SLOW_FRAME_MS = 40
-/** Slow for so long, in at least two frames: a single one may be a new shader or somebody else's work. */
+/** Frames must be slow for so long, and two at least: a single one may be a new shader or somebody else's work. */
 const SLOW_MS = 200
 const COARSER = 0.75
-/** In one step, on the slowest phones. */
+/** The largest step, for the slowest phones. */
 const MUCH_COARSER = 0.5
 const COARSEST = 0.7
 /** With frames as quick as this, finer ones would not be slow either. */
 const EASY_FRAME_MS = SLOW_FRAME_MS * COARSER ** 2
-/** So many frames make a pace. */
+/** The pace is the mean of about so many frames. */
 const PACE_FRAMES = 8
 
 export function createPixelRatio(full: number) {
   let current = full
-  /** What the camera's next way begins with, instead of jerking first each time. */
+  /** The ratio with which the camera's next way begins, instead of jerking first each time. */
   let onTheWay = full
   let slowMs = 0
   let paceMs = SLOW_FRAME_MS
@@ -30,7 +30,7 @@ export function createPixelRatio(full: number) {
     },
 
     /**
-     * Before each picture of something that moves. `ms`: what the last one took, null for the first;
+     * Call it before each picture of something that moves. `ms`: what the last one took, null for the first;
      * `isCamera`: the whole picture moves.
      */
     moved(ms: number | null, isCamera = true) {
@@ -43,7 +43,7 @@ export function createPixelRatio(full: number) {
       slowMs = 0
       const step = Math.min(COARSER, Math.max(MUCH_COARSER, Math.sqrt(SLOW_FRAME_MS / ms)))
       current = Math.max(Math.min(COARSEST, full), current * step)
-      if (isCamera) onTheWay = current // Changes are slow in other ways, by shaders and shadows.
+      if (isCamera) onTheWay = current // Other changes don't count: they are slow by shaders and shadows.
     },
 
     rested() {

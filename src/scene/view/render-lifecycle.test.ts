@@ -91,7 +91,7 @@ test('the reasons to stand still are independent of each other', () => {
   hide(false)
   loop.invalidate()
   expect(tick()).toBe(0)
-  expect(seen.pauses).toBe(3) // on each word of it, also while standing
+  expect(seen.pauses).toBe(3) // for each change of a reason, also while the loop stands still
   loop.setActive(true)
   expect([tick(), tick()]).toEqual([1, 1])
 })

@@ -2,7 +2,7 @@
 
 import { Matrix4, type PerspectiveCamera } from 'three'
 
-/** In metres, or of a turn: what is computed anew each time comes out so much differently. */
+/** In metres, or of a turn: what is computed anew each time differs by less than this. */
 const NOTHING = 1e-6
 
 export function createShownPicture(camera: PerspectiveCamera) {
@@ -11,7 +11,7 @@ export function createShownPicture(camera: PerspectiveCamera) {
   let changes = 0
   let shownChanges: number | null = null
 
-  /** The camera stands elsewhere by now, or looks elsewhere. */
+  /** Whether the camera stands or looks elsewhere than in the shown picture. */
   function hasMoved(): boolean {
     camera.updateMatrixWorld()
     return shownChanges !== null && !isSame(place, camera.matrixWorld)
@@ -20,7 +20,7 @@ export function createShownPicture(camera: PerspectiveCamera) {
   return {
     hasMoved,
 
-    /** Something in it looks different; the camera is looked at anyway. */
+    /** Call it when something in the picture looks different; the camera is compared anyway. */
     change() {
       changes += 1
     },
@@ -35,7 +35,7 @@ export function createShownPicture(camera: PerspectiveCamera) {
       shownChanges = changes
     },
 
-    /** The canvas may be empty. */
+    /** Call it when the canvas may be empty. */
     forget() {
       shownChanges = null
     },

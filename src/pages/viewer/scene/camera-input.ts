@@ -92,7 +92,7 @@ export function wireCameraInput({ view, camera, floor, handles, invalidate }: Pa
     const offset = lamp.position.clone().sub(grabbed)
     const { pointerId: pointer } = event
     drag = { pointer, id: lamp.userData.itemId, lamp, home: lamp.position.clone(), plane, offset }
-    // It goes on following this finger: with a second one the two zoom the plan.
+    // The plan's controls still follow this finger, without turning: a second finger zooms the plan.
     camera.orbit.enableRotate = false
     return true
   }
@@ -136,7 +136,7 @@ export function wireCameraInput({ view, camera, floor, handles, invalidate }: Pa
     look = null
     if (event.type !== 'pointerup' || !camera.isInside() || !isTap(ended, event)) return
     if (signPress) return
-    // Through whatever stands in front: people point at where they want to be.
+    // The floor is hit through whatever stands in front: people point at where they want to be.
     const [hit] = aimAt(event).intersectObjects(floor(), false)
     if (hit) camera.walkTo(hit.point)
   }
@@ -182,7 +182,7 @@ export function wireCameraInput({ view, camera, floor, handles, invalidate }: Pa
   byId('step-back').addEventListener('click', () => camera.step(-BUTTON_STEP_M))
 
   return {
-    /** The page was hidden: the finger is somewhere else by now. */
+    /** Call it when the page is hidden: the finger may lift unseen. */
     letGo() {
       camera.stand()
       contacts.clear()
@@ -198,7 +198,7 @@ const isNear = (start: { x: number; y: number }, { clientX, clientY }: PointerEv
 const isTap = ({ start }: Look, event: PointerEvent) =>
   isNear(start, event) && event.timeStamp - start.time < TAP.ms
 
-/** "← ● →" says that a pull turns the room; between two buttons it looks like a third one. */
+/** The sign "← ● →" only tells that a pull turns the room, but between two buttons it is pressed like a third one. */
 function isOnSign({ clientX, clientY }: PointerEvent): boolean {
   const { left, right, top, bottom } = byId('turn-sign').getBoundingClientRect()
   return clientX > left && clientX < right && clientY > top && clientY < bottom
@@ -206,7 +206,7 @@ function isOnSign({ clientX, clientY }: PointerEvent): boolean {
 
 const hideSign = () => byId('viewport').classList.add('is-touched')
 
-/** The lamp has jumped back; a ring fades where the finger let go. */
+/** Shows a fading ring where the finger let go of a lamp that has jumped back. */
 function markRefusal({ clientX, clientY }: PointerEvent) {
   const viewport = byId('viewport')
   const { left, top } = viewport.getBoundingClientRect()

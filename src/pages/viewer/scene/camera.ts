@@ -30,9 +30,9 @@ const LOWEST_M = 0.31
 const STEEPEST = 1.42
 const WALK_M_PER_S = 2.4
 const ARRIVED_M = 0.05
-/** Less of its way than this, and a walk counts as blocked. */
+/** A walk counts as blocked when it gets less than this share of a step ahead. */
 const LEAST_PROGRESS = 0.2
-/** Of the picture's height, for the plan: on the lowest ones its foot lies under the view's own bar. */
+/** Least share of the picture's height for the plan: in a very low picture its foot lies under the view's bar. */
 const LEAST_FREE = 0.6
 
 export type ViewerCamera = ReturnType<typeof createViewerCamera>
@@ -40,7 +40,7 @@ export type ViewerCamera = ReturnType<typeof createViewerCamera>
 interface Options {
   walkSpace(): WalkSpace
   onView(view: ViewName): void
-  /** A hand, or a room that has changed, leads the camera from here. */
+  /** Called when a hand takes over the camera, or when a room that has changed moves it. */
   onTakeOver(): void
   invalidate(): void
 }
@@ -63,11 +63,11 @@ export function createViewerCamera(
   let current: ViewName = 'room'
   let yaw = 0
   let pitch = 0
-  /** A tapped place on the floor, on the way there. */
+  /** The tapped place on the floor to which the camera walks. */
   let goal: PlanPoint | null = null
   let fields = FIELD
   let standing = USUAL
-  /** How the plan was last put between the picture's edges. */
+  /** The camera's distance from the plan, and the share of the picture's height above the view's bar. */
   let plan = { away: 1, free: 1 }
 
   camera.rotation.order = 'YXZ'
@@ -95,13 +95,13 @@ export function createViewerCamera(
     orient()
   }
 
-  /** Whatever leads the camera by itself ends as soon as somebody takes it over. */
+  /** Ends whatever leads the camera by itself, a walk or a tour. */
   function takeOver() {
     goal = null
     onTakeOver()
   }
 
-  /** The general view shows more of the ceiling, with upright walls. */
+  /** In the general view the lens is shifted up, not tilted: it shows more of the ceiling, with upright walls. */
   function setLens(next: ViewName) {
     const { aspect } = camera
     camera.fov = fields[next]
@@ -109,7 +109,7 @@ export function createViewerCamera(
       next
     ]
     camera.setViewOffset(1, 1, 0, down, 1, 1)
-    camera.aspect = aspect // The offset has set its own.
+    camera.aspect = aspect // `setViewOffset` has changed it.
     camera.updateProjectionMatrix()
   }
 
@@ -129,7 +129,7 @@ export function createViewerCamera(
     invalidate()
   }
 
-  /** All of it is to be seen above the view's bar, also on an upright phone. */
+  /** From how far away the whole plan is seen above the view's bar, also on an upright phone. */
   function measurePlan() {
     const picture = renderer.domElement.getBoundingClientRect()
     const above = byId('viewer-view').getBoundingClientRect().top - picture.top
@@ -157,7 +157,7 @@ export function createViewerCamera(
     setLens(current)
   }
 
-  /** Whoever has chosen lamps wants to see them. */
+  /** Stands in one way after another until the chosen lamps are in sight. */
   function lookAround(places: Viewpoints, next: ViewName) {
     const showsLamps = (way: Standing) => {
       stand(way, places, next)
@@ -182,7 +182,7 @@ export function createViewerCamera(
 
   const lift = () => (current === 'room' ? looksHigherBy(spec.height, standing) : 0)
 
-  /** After a lower canvas or a new thing on the floor. */
+  /** Moves the camera out of a lower canvas, or of a new thing on the floor. */
   function stayInside() {
     if (!isInside()) return
     const { position } = camera
@@ -232,29 +232,29 @@ export function createViewerCamera(
     stayInside,
 
     /**
-     * After each build: what crowded the room may have gone, or come. Whoever compares ceilings stays where he is,
-     * also if the new lamps are out of sight.
+     * Call it after each build: there may be more room to stand, or less. Otherwise the camera stays where it is, even
+     * with the new lamps out of sight, since people compare ceilings.
      */
     followRoom() {
       stayInside()
       if (!isInside()) showChoice(walkSpace().viewpoints(EYE_M) !== null)
     },
 
-    /** The part of a frame that needs no hand; answers whether the view still moves. */
+    /** Goes on with what needs no hand, such as a walk; answers whether the view still moves. */
     advance(seconds: number): boolean {
       if (!isInside()) keepPlanInSight()
       const isTurning = !isInside() && glide(orbit)
       return walk(seconds) || isTurning
     },
 
-    /** Forgets the tapped place. */
+    /** Ends the walk to a tapped place. */
     stand() {
       goal = null
     },
 
     gaze: () => ({ yaw, pitch: pitch > 0 ? pitch + lift() : pitch }),
 
-    /** A guide looks up as through the usual lens: through a higher one it would show nothing but the ceiling. */
+    /** A guide looks up as through the usual lens: one shifted farther up would show nothing but the ceiling. */
     follow(guide: Pick<TourSnapshot, 'position' | 'yaw' | 'pitch'>) {
       camera.position.copy(guide.position)
       yaw = guide.yaw

@@ -1,6 +1,6 @@
-// The light that walls and floor throw back onto the ceiling's canvas. The lights of the viewer shine down or
-// in through the windows, none of them up: without this a white canvas is grey by day and nearly black in the
-// evening. It is one picture of 32 × 32 pixels, and no light more.
+// The light that walls and floor throw back onto the ceiling's canvas. The lights of the viewer shine down or in
+// through the windows, none of them up: without this a white canvas is grey by day and nearly black in the evening. A
+// picture of 32 × 32 pixels does it, without any further light.
 
 import { Color, type MeshStandardMaterial } from 'three'
 import type { PlanPoint, RoomSpec } from '../../../core/room-spec/index.ts'
@@ -14,15 +14,18 @@ import { edgesByWall } from './edge-lights.ts'
 const CELLS = 32
 const WHITE = new Color('#ffffff')
 const STRENGTH = { day: 1, evening: 0.85 }
-/** Of the light over the brightest floor: in the farthest corner, and everywhere if no floor is brighter. */
+/** Shares of the light over the brightest floor: in the farthest corner, and everywhere if no floor is brighter. */
 const SHARE = { farthest: 0.7, even: 0.9 }
-/** How much less there is at a wall, or more where light runs along it. */
+/** How much darker the canvas is at a wall, or brighter where its edge shines. */
 const AT_WALL = { dark: -0.15, lit: 0.6, fadesOverM: 0.4 }
-/** What a pixel can hold: beside lit edges there is more light than over the brightest floor. */
+/** The light of a full pixel, where 1 is the light over the brightest floor: beside shining edges there is more. */
 const FULL = 2
-/** Where the daylight falls on the floor. */
+/** So far from a window's light the daylight falls on the floor. */
 const BEFORE_WINDOW_M = 1.2
-/** A white canvas throws light down and gets it back. What a colour swallows comes once: more, and it looks faded. */
+/**
+ * A white canvas throws light down and gets it back. Of light that a colour swallows this share counts: with a larger
+ * one the canvas looks faded.
+ */
 const ONCE = 0.25
 
 export type Bounce = ReturnType<typeof createBounce>
@@ -34,7 +37,7 @@ interface Ceiling {
   lamps: readonly PlanPoint[]
 }
 
-/** One for all canvases of a design, which free it with their materials. */
+/** Makes one picture for all canvases of a design, which is freed with their materials. */
 export function createBounce(spec: RoomSpec, { edges, isLit, lamps }: Ceiling) {
   const { minX, maxX, minZ, maxZ } = spec.bounds
   const [width, depth] = [maxX - minX, maxZ - minZ]
@@ -53,7 +56,7 @@ export function createBounce(spec: RoomSpec, { edges, isLit, lamps }: Ceiling) {
     return { place, besideWalls }
   })
 
-  /** The floor throws the light back where it falls. */
+  /** The canvas is brightest above the places where light falls on the floor. */
   function sharesAbove(brightFloor: readonly PlanPoint[]): number[] {
     const sums = cells.map(({ place }) =>
       brightFloor.reduce((sum, point) => sum + fading(dist(place, point), spec.height) ** 2, 0),
@@ -76,7 +79,7 @@ export function createBounce(spec: RoomSpec, { edges, isLit, lamps }: Ceiling) {
   return { map, shares: { day: sharesAbove(beforeWindows), evening: sharesAbove(lamps) } }
 }
 
-/** One at the place itself, half of it so many metres away. */
+/** 1 at the place itself, half of it at a distance of `half`. */
 const fading = (away: number, half: number) => 1 / (1 + (away / half) ** 2)
 
 /** What walls and floor throw back has lost some of the lamps' colour on the way. */
@@ -87,11 +90,11 @@ interface Light {
   /** The lamps' own strength; by day the windows light the room, whatever the lamps do. */
   direct: number
   lampColor: Color
-  /** Of what walls and floor throw back: the share that a canvas takes beside its mirror. */
+  /** The share of the light from walls and floor that a canvas takes beside its mirror. */
   kept: number
 }
 
-/** With every change of the light, or of the canvas's colour. */
+/** Call it after every change of the light, or of the canvas's colour. */
 export function updateBounce(
   { map, shares }: Bounce,
   canvases: readonly MeshStandardMaterial[],

@@ -57,7 +57,7 @@ export interface BuiltCeiling {
   /** What a shining ceiling throws on the top of the walls. */
   wallGlow: MeshBasicMaterial[]
   lamps: Lamp[]
-  /** Invisible boxes round the fixtures, for fingers; shown with them on the plan: the spots' dark rims. */
+  /** Invisible boxes round the fixtures, for fingers. On the plan they also show the spots' dark rims. */
   handles: Mesh[]
   bounce: Bounce
 }
@@ -67,7 +67,7 @@ const FINISHES: Record<Finish, { surface: object; reflects: number }> = {
   satin: { surface: { roughness: 0.32 }, reflects: 0.9 },
   glossy: { surface: { roughness: 0.04, clearcoat: 1, clearcoatRoughness: 0.03 }, reflects: 1.6 },
 }
-/** Of the shining strip along a floating ceiling. */
+/** Height of the shining strip along a floating ceiling. */
 const STRIP_M = 0.018
 const SHORTEST_STRIP_M = 0.02
 
@@ -126,7 +126,7 @@ export function buildCeiling(
     wallGlow,
   }
 
-  /** Between two heights the sky would show. */
+  /** Upright strips between two heights of the ceiling, where the sky would show. */
   function fascias() {
     const paint = litMaterial({ color: '#f4f2ec', roughness: 0.93 })
     const meshes = buildFascias(ceilingSteps(spec), paint, { below: drop })
@@ -159,7 +159,7 @@ export function buildCeiling(
     glowing.push(glow)
     const long = edges.filter(({ a, b }) => dist(a, b) >= SHORTEST_STRIP_M)
     const bars = new Group()
-    // Down from the canvas itself: any wall left between them would draw a dark line along the room.
+    // The strip begins right at the canvas: any wall left between them would draw a dark line along the room.
     const bar = { middle: drop + STRIP_M / 2, height: STRIP_M, depth: 0.05, inset: 0 }
     addBars(bars, long, glow, bar)
     group.add(bars)
@@ -168,7 +168,7 @@ export function buildCeiling(
       lamps.addStrip({
         x: (a.x + b.x) / 2 + x * 0.08,
         z: (a.z + b.z) / 2 + z * 0.08,
-        // High behind the strip, since the wall gets no light down to where the lamp hangs.
+        // The lamp hangs high behind the strip, since the wall above a lamp gets no light.
         y: height - drop - STRIP_M / 4,
         length: dist(a, b),
         width: 0.12,
@@ -227,12 +227,12 @@ function buildCanvases({
         color: design.color,
         shadowSide: DoubleSide,
         ...surface,
-        // Its own, or the scene's strength would hold for it too.
+        // Without an `envMap` of its own the canvas would be lit with the scene's strength.
         envMap: environment,
         lightMap: bounce.map,
       }),
     )
-    // A matte canvas shows what is below it, and the neutral environment is dark there.
+    // A matte canvas shows what is below it, where the neutral environment is dark: it is turned over.
     if (design.finish === 'matte') canvas.envMapRotation.set(Math.PI, 0, 0)
     if (LIGHT_SCHEMES[design.scheme].glow === 'canvas') canvas.emissive.set('#ffffff')
     return canvas

@@ -12,7 +12,7 @@ interface EdgeLight {
   height: number
 }
 
-/** All that is above one wall: several edges where the wall is curved, or its ceiling has steps. */
+/** Groups the edges by their wall, which has several where it is curved, or where its ceiling has steps. */
 export function edgesByWall(edges: readonly CeilingEdge[]): CeilingEdge[][] {
   const ids = [...new Set(edges.map(({ wallId }) => wallId))]
   return ids.map((id) => edges.filter(({ wallId }) => wallId === id))
@@ -46,7 +46,7 @@ function lightsAlong(edges: readonly CeilingEdge[], count: number): EdgeLight[] 
   return Array.from({ length: count }, (_, index) => index).flatMap((index) => {
     const part = edges.slice(Math.round(index * share), Math.round((index + 1) * share))
     const [first, last] = [part[0], part.at(-1)]
-    // Over a lower part the light comes down through the canvas; from below a higher one it would not reach up.
+    // At the highest part, the light comes down through a lower canvas; from a lower one it would not reach up.
     return first && last
       ? [{ a: first.a, b: last.b, height: Math.max(...part.map(({ height }) => height)) }]
       : []

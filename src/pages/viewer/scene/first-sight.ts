@@ -24,29 +24,29 @@ import {
 import { middleOf, type Viewpoints } from '../../../core/room-walk.ts'
 import type { Standing } from './lens.ts'
 
-/** Farther away a wardrobe is a part of the room. */
+/** A wardrobe that is nearer than this hides the room; farther away it is a part of it. */
 const NEAR_M = 1.5
-/** Of the picture's width, by a wardrobe. */
+/** The share of the picture's width that a near wardrobe may hide. */
 const MOST_HIDDEN = 0.2
 const STEPS_M = [-1.2, -0.9, -0.6, -0.3, 0, 0.3, 0.6, 0.9, 1.2]
-/** What an upright phone shows across: metres aside for each metre ahead. */
+/** Directions across the picture of an upright phone: metres aside for each metre ahead. */
 const RAYS = Array.from({ length: 15 }, (_, index) => ((index - 7) / 7) * 0.6)
-/** Fewer places to stand than to look at: each of them is tried, while the client waits for the room. */
+/** Places along each side of the room. Fewer to stand on than to look at: each is tried while the client waits. */
 const GRID = { floor: 14, stands: 5 }
 
-/** Of the floor that another place shows, or another gaze from the same one. */
+/** Shares of the visible floor at which a place or a direction counts as good enough beside a better one. */
 const FULL = { enough: 0.8, nearly: 0.9, towards: 0.85 }
 
 interface Surroundings {
   outline: readonly PlanPoint[]
-  /** All that stands before the eyes. */
+  /** Furniture that reaches from below the eyes to above them. */
   tall: readonly PlanItem[]
   /** The largest one. */
   window: PlanPoint | null
   isSafe(point: Point3): boolean
 }
 
-/** From one end of the room towards its window; whoever stands beside that looks into the room. */
+/** From one end of the room towards its window; from the end beside the window, into the room. */
 export function sightFromEnd(
   { from, opposite, centre }: Viewpoints,
   window: PlanPoint | null,
@@ -73,7 +73,7 @@ function pastCorners(wished: Sight<Point3>, room: Surroundings): Sight<Point3> {
   return fullerSight(usual, wished.to, { ...room, floor }) ?? usual
 }
 
-/** Where a corner hides part of the room, its wall may fill half the picture: towards where a phone shows most floor. */
+/** Turns from a corner's wall, which may fill half the picture, to where a phone shows most floor. */
 function clearerAim({ from, to }: Sight, floor: readonly PlanPoint[], walls: readonly Side[]) {
   const seen = floor.filter((place) => !isHidden(place, from, walls))
   if (seen.length >= FULL.nearly * floor.length) return to
@@ -85,7 +85,7 @@ function clearerAim({ from, to }: Sight, floor: readonly PlanPoint[], walls: rea
   return shownTowards(to).length >= FULL.towards * most.length ? to : middleOf(most)
 }
 
-/** From another place, if that shows much more of the floor; of several such places the one farthest from the window. */
+/** A sight from another place that shows much more floor; of several, the one farthest from the window. */
 function fullerSight(
   usual: Sight<Point3>,
   to: PlanPoint,
@@ -122,7 +122,7 @@ function besideFurniture(
   const around = STEPS_M.flatMap((x) => STEPS_M.map((z) => ({ x: start.x + x, z: start.z + z })))
   const clear = nearestFirst(around).find(isClear)
   if (clear) return clear
-  // A full room is seen from wherever furniture and walls hide least of it.
+  // In a full room no place is clear: the one where furniture and walls hide least is taken.
   const near = [...sides, ...polygonEdges(outline)]
   const places = [start, ...nearestFirst(gridOver(boxOf(outline), GRID.floor))]
   const hidden = places.map((from) => hiddenShare({ from, to }, near))

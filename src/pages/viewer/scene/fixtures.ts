@@ -29,17 +29,17 @@ const HANDLE_M = { width: 0.3, height: 0.08 }
 /** The heads of a track, as shares of its length. */
 const TRACK_HEADS = [-0.35, 0, 0.35]
 /**
- * All but rails are built into the canvas, but for their rim. A light as wide as its black rail, or hanging out of it,
- * would leave dashes of the rail's far side.
+ * A rail hangs below the canvas; any other line is built into it, but for its rim. The light is narrower than its rail
+ * and lies inside it: otherwise it would leave dashes of the rail's far side.
  */
 const LINE_M = {
   rail: { depth: 0.025, light: { width: 0.048, y: -0.023 } },
   flush: { depth: 0.006, light: { width: 0.057, y: -0.006 } },
 }
 /**
- * A luminous canvas gives light in squares. `least` and `most`: their side as a share of their part of the room's, or
- * a hall would be dark and a bathroom burnt out. From right below the canvas no light would reach the edge of the
- * walls.
+ * A luminous canvas is lit by squares above it. `least` and `most` limit their side, as shares of the part of the room
+ * that each one lights: otherwise a hall would be dark and a bathroom burnt out. From right below the canvas no light
+ * would reach the edge of the walls.
  */
 const SQUARES = { side: 0.8, least: 0.58, most: 0.75, intensity: 8, above: 0.25 }
 
@@ -52,7 +52,7 @@ interface Look {
 }
 
 interface Place extends PlanPoint {
-  /** Of the canvas. */
+  /** Height of the canvas. */
   y: number
   length: number
   /** About the vertical, in radians. */
@@ -79,7 +79,7 @@ const KINDS: Record<Fixture['type'], FixtureKind> = {
       return [
         part(new BoxGeometry(length, depth, 0.067), isRail ? dark : white, -depth / 2),
         part(new BoxGeometry(length - 0.01, 0.005, light.width), glow, light.y),
-        // On the plan one looks at its back.
+        // The plan shows the line from above: its back shines, too.
         ...(isRail ? [] : [part(new BoxGeometry(length, 0.002, 0.067), glow, 0.002)]),
       ]
     },
@@ -118,7 +118,7 @@ export function addFixtures(parent: Group, { context, design, lamps }: Ceiling) 
   const dark = litMaterial({ color: '#20262c', roughness: 0.4 })
   const unseen = new MeshBasicMaterial({ visible: false })
   const look = { white, glow, dark, isRail: design.scheme === 'track' }
-  // By day so thin a light would be lost on the canvas.
+  // A thin line shines twice as brightly: by day it would be lost on the canvas.
   if (!look.isRail && design.items.some(({ type }) => type === 'line')) glow.userData.times = 2
   const lit = farthestApart(design.items)
   const handles = design.items.map((item) => {
@@ -135,7 +135,7 @@ export function addFixtures(parent: Group, { context, design, lamps }: Ceiling) 
     const { width, height } = HANDLE_M
     const handle = new Mesh(new BoxGeometry(Math.max(width, length), height, width), unseen)
     handle.userData.itemId = item.id
-    // White on white furniture, a spot would be lost on the plan.
+    // The plan shows spots with a dark rim: white on white furniture they would be lost.
     if (item.type === 'spot') handle.add(part(cylinder(0.095, 0.002, 24), dark, 0.002))
     group.add(handle)
     parent.add(group)

@@ -1,4 +1,4 @@
-// What the page says about its own speed: when the room stood there, and, for whoever asks, how fast it moves.
+// What the page says about its own speed: how soon the room was there and, for whoever asks, how fast it is drawn.
 
 import type { View } from '../../../scene/view/index.ts'
 import { byId } from '../../../widgets/dom.ts'
@@ -35,7 +35,7 @@ export function createFrameNotes() {
   }
 }
 
-/** What came from the browser's own store counts as nothing. */
+/** What came from the browser's cache counts as nothing. */
 function loadedKilobytes(): number {
   const entries = [
     ...performance.getEntriesByType('navigation'),

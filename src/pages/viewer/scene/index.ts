@@ -23,7 +23,7 @@ import { drawSolid } from './solid-first.ts'
 import { takeStill } from './stills.ts'
 import { createTour } from './tour.ts'
 
-/** So long the scene is watched after a touch or a change. */
+/** How long the loop runs on after a touch or a change. */
 const SETTLE_MS = 150
 /** A stall must not make a walk jump. */
 const LONGEST_STEP_S = 0.1
@@ -117,7 +117,7 @@ export function startScene(container: HTMLElement, events: SceneEvents): ViewerS
     const isFilmed = recorder !== null && isTouring
     const isDrawn = isFirst ? drawSolid(view.scene, draw) : draw(isMirrorNew || isFilmed)
     if (!isDrawn) return isMoving
-    if (isFirst) wake() // For all that this picture did not wait for.
+    if (isFirst) wake() // Draws again, with all that the first picture did not wait for.
     recorder?.frame(now)
     notes.drawn(view, reflections.count())
     return isMoving
@@ -145,7 +145,7 @@ export function startScene(container: HTMLElement, events: SceneEvents): ViewerS
     if (lighting.paintSky()) renewShadows()
   }
 
-  /** For whoever keeps the picture. */
+  /** Call it before a picture that somebody keeps: sky and mirrors belong to it. */
   function completePicture() {
     completeRoom()
     reflections.refresh(camera.view(), true)
@@ -161,14 +161,14 @@ export function startScene(container: HTMLElement, events: SceneEvents): ViewerS
     invalidate()
   }
 
-  /** The plan is looked into like a doll's house. */
+  /** On the plan the room is open at the top, like a doll's house, and the lamps can be taken hold of. */
   function openOrClose() {
     const isInside = camera.isInside()
     showAsPlan(!isInside)
     if (!ceiling) return
     ceiling.lid.visible = isInside
     for (const handle of ceiling.handles) handle.visible = !isInside
-    // Their discs hide them from above, and each would be one more draw call.
+    // From above the dark discs of the spots hide these rims, and each would be one more draw call.
     for (const body of ceiling.besideGlow) body.visible = isInside
   }
 

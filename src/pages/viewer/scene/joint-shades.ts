@@ -39,7 +39,10 @@ interface Joints {
   fade: Texture
 }
 
-/** `lid` holds what has to go with the canvas. Answers the glow, which takes the lamps' colour and strength. */
+/**
+ * `lid`: the group that is hidden together with the ceiling. Answers the materials of the glow, which take the lamps'
+ * colour and strength.
+ */
 export function addJointShades(
   { group, lid }: { group: Group; lid: Group },
   { spec, edges, drop, glow, fade }: Joints,
@@ -67,7 +70,7 @@ export function addJointShades(
   const tops = of('wallTop').flatMap((strip) =>
     unlit.includes(strip.wallId ?? '') ? [strip, reachingDown(strip, openings)] : strip,
   )
-  add(group, tops, onWalls, 2) // Over the shades of the corners.
+  add(group, tops, onWalls, 2) // Drawn over the shades of the corners.
   if (glow === 'edge') {
     add(lid, atSteps.shades, shade)
     return [onWalls]
@@ -77,7 +80,7 @@ export function addJointShades(
   return [onWalls, onSteps]
 }
 
-/** Once more, in place of a light of the wall's own; over a door or a window it would hang in the air. */
+/** Repeats the glow farther down on a wall without a light of its own; over an opening it would hang in the air. */
 function reachingDown(strip: ShadeStrip, openings: RoomSpec['openings']): ShadeStrip {
   if (openings.some(({ wallId }) => wallId === strip.wallId)) return strip
   const [a, b, c, d] = strip.corners
@@ -119,8 +122,8 @@ function add(
 }
 
 /**
- * Where a canvas ends at a lower one. White on white, nobody would see that there are two: the upper one is darker
- * there. Between two luminous ones the step itself is bright.
+ * Shades for the steps of a ceiling. White on white, nobody would see that one canvas ends at a lower one: the upper
+ * one is darker there. Between two luminous ones the step itself is bright.
  */
 function stripsAtSteps(spec: RoomSpec, drop: number) {
   const { reach, lift } = SHADE

@@ -12,14 +12,14 @@ import { isHidden } from '../../../core/room-sight.ts'
 import { polygonEdges } from '../../../core/room-spec/polygons.ts'
 import type { PlanPoint } from '../../../core/room-spec/types.ts'
 
-/** Of the picture's half: nobody notices what is cut off by its edge. */
+/** The middle share of the picture in which a lamp counts as seen: nobody notices what is cut off by the edge. */
 const INSIDE = 0.95
-/** As shares of a lamp's length, from its middle. */
+/** The points of a lamp that are looked for, as shares of its length from its middle. */
 const PARTS = [-0.5, -0.25, 0, 0.25, 0.5]
-/** Of these parts: the very end of a line tells nobody what it is. */
+/** So many of these points must be seen: the very end of a line tells nobody what it is. */
 const ENOUGH = 2
 
-/** True also where the ceiling has none: then it shines itself. */
+/** True also for a ceiling without lamps, which shines itself. */
 export function seesLamps(
   camera: PerspectiveCamera,
   { items, drop }: Pick<CeilingDesign, 'items' | 'drop'>,
@@ -35,7 +35,7 @@ export function seesLamps(
   return items.length === 0 || items.some((lamp) => partsOf(lamp).filter(isSeen).length >= ENOUGH)
 }
 
-/** Some of its points, from end to end. */
+/** Points along the lamp, from end to end. */
 export function partsOf(lamp: Fixture): PlanPoint[] {
   const { x, z, width, rotationY } = lampFootprint(lamp)
   const turn = MathUtils.degToRad(rotationY)

@@ -12,7 +12,7 @@ const STRIP_INTENSITY = 65
 
 export type Lamp = SpotLight | RectAreaLight
 
-/** Seen from above; `turn` about the vertical in radians, as the scene turns objects. */
+/** A flat light that shines down. `turn`: radians about the vertical, as the scene turns objects. */
 interface Strip extends PlanPoint {
   y: number
   length: number
@@ -58,7 +58,7 @@ export function createLamps(parent: Object3D) {
       add(strip)
     },
 
-    /** Once all of them hang. */
+    /** Call it once all lamps hang: two of them throw shadows. */
     castShadows() {
       const places = lamps.map((lamp) => ({
         x: lamp.position.x,
@@ -74,7 +74,8 @@ export function createLamps(parent: Object3D) {
 }
 
 /**
- * As many of them as can be drawn, in their order: with all at one end, a room would be darker for having more lamps.
+ * The places of as many lamps as can be drawn, as far apart as possible: with all light at one end, a room would be
+ * darker for having more lamps.
  */
 export function farthestApart<Place extends PlanPoint>(places: readonly Place[]): readonly Place[] {
   let best = { lit: places.slice(0, MAX_LIGHTS), crowding: Number.POSITIVE_INFINITY }
@@ -83,7 +84,7 @@ export function farthestApart<Place extends PlanPoint>(places: readonly Place[])
     if (lit.length === MAX_LIGHTS) best = { lit, crowding }
     else
       others.forEach((next, index) => {
-        // To so high a power the nearest pair decides, and in a grid how many are as near.
+        // With so high a power the nearest pair decides, and among equally near ones, as in a grid, their number.
         const more = lit.reduce((sum, one) => sum + dist(one, next) ** -12, crowding)
         choose([...lit, next], others.slice(index + 1), more)
       })

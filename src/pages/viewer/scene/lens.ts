@@ -1,4 +1,4 @@
-// How wide the client's eyes are in each view, and how far they look up.
+// How wide the client's lens is in each view, and how far it is shifted up.
 
 import { MathUtils } from 'three'
 import { dist } from '../../../core/room-spec/polygons.ts'
@@ -6,23 +6,23 @@ import type { Viewpoints } from '../../../core/room-walk.ts'
 
 /** Degrees. */
 export const FIELD = { room: 68, ceiling: 76, top: 50 }
-/** In a bathroom the usual lens shows a wall. `from` and `to`: how far one can step back there. */
+/** In a bathroom the usual lens shows only a wall. It gets wider the less one can step back, `from` … `to` metres. */
 const CLOSE = { from: 2.5, to: 1, field: 88 }
 /**
- * The share of its height by which a photographer of rooms shifts the picture up: there is the ceiling. A high one
+ * How far the picture is shifted up to show the ceiling, as a share of its height. A ceiling `above` so many metres
  * asks for more.
  */
 const SHIFT_UP = { usual: 0.1, perMetre: 0.13, above: 2.7, most: 0.3 }
 
 /** How the general view is taken. */
 export interface Standing {
-  /** From the end of the room that is not usual. */
+  /** From the other end of the room. */
   isOther: boolean
-  /** Shifted up as far as it goes. */
+  /** The lens is shifted up as far as it goes. */
   isRaised: boolean
 }
 export const USUAL: Standing = { isOther: false, isRaised: false }
-/** In the order in which they are tried until the lamps are in sight. */
+/** Tried in this order until the lamps are in sight. */
 export const WAYS: readonly Standing[] = [
   USUAL,
   { isOther: true, isRaised: false },

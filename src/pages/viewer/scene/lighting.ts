@@ -33,15 +33,15 @@ const WINDOW = { color: '#eaf2ff', intensity: 2.8 }
 const WARM = { kelvin: 2700, color: new Color('#ffc487') }
 const COOL = { kelvin: 5000, color: new Color('#eff4ff') }
 /**
- * What the floor throws back. In the evening nothing else lights the top of the walls and the underside of door
- * frames: there it is given as a multiple of the lamps' colour, less where the ceiling's own glow does that.
+ * Light that the floor throws back. In the evening nothing else lights the top of the walls and the underside of door
+ * frames: then it is a multiple of the lamps' colour, and smaller where the ceiling's own glow lights them.
  */
 const GROUND = { day: new Color('#b9a98f'), evening: 8, besideGlow: 4 }
 const GLOW = { on: '#fff6e8', off: '#d5d1c7', intensity: 2.5, beside: 0.4 }
-/** Of the light from walls and floor: a canvas that mirrors them would drown its mirror in all of it. */
+/** The share of light from walls and floor that each finish takes: all of it would drown the canvas's mirror. */
 const BESIDE_MIRROR: Record<Finish, number> = { matte: 1, satin: 0.2, glossy: 0 }
 
-/** Mixed as light, not as the numbers of a screen's colour. */
+/** Warm and cool are mixed as light, not as the numbers of a screen's colour. */
 export const temperatureColor = (kelvin: number): Color =>
   WARM.color.clone().lerp(COOL.color, (kelvin - WARM.kelvin) / (COOL.kelvin - WARM.kelvin))
 
@@ -72,7 +72,7 @@ export function createLighting({ scene, renderer }: View, spec: RoomSpec) {
     scene.background = skies.get(isDay) ?? skyColor(isDay)
   }
 
-  /** Once the room has been seen: until then its windows have the sky's colour. False: it was there already. */
+  /** Call it after the first picture, whose windows only have the sky's colour. False: the sky was there already. */
   function paintSky(): boolean {
     if (isSkyPainted) return false
     isSkyPainted = true

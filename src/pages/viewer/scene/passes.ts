@@ -51,8 +51,8 @@ export function takePasses(view: View, refreshMirrors: () => void): PassShots {
 }
 
 /**
- * The pictures' description knows only a lens that looks straight ahead. It then needs a wider field: what the
- * shifted one has framed is mostly the ceiling. The answer puts both back.
+ * The description beside the pictures knows only a lens that looks straight ahead. Without its shift the lens gets a
+ * wider field, or most of the ceiling would be missing. Call the answer to put both back.
  */
 export function straightenLens(camera: PerspectiveCamera): () => void {
   const { fov, view: frame } = camera
@@ -107,12 +107,12 @@ function inFlatColours<Result>({ scene, renderer }: View, take: () => Result): R
   }
 }
 
-/** All in paints for their classes, each thing seen from the same sides as in its own colours. */
+/** Draws everything in the paint of its class, each thing seen from the same sides as in its own colours. */
 function takeIn({ scene }: View, paintOf: (name: PassClass) => Material, shoot: Shoot): ImageData {
   const paints = new Map<string, Material>()
   const painted: [mesh: Mesh, material: Mesh['material']][] = []
   scene.traverse((node) => {
-    // Round each lamp there is an invisible box for the finger.
+    // The invisible boxes round the lamps, made for fingers, are left out.
     const own = node instanceof Mesh && [node.material].flat().find(({ visible }) => visible)
     const name = own && passClassOf(node)
     if (!name) return
@@ -132,7 +132,7 @@ function takeIn({ scene }: View, paintOf: (name: PassClass) => Material, shoot: 
   }
 }
 
-/** Twice: the first shot tells which distances the second one has to tell apart. */
+/** Draws twice: the first shot finds the nearest and farthest distance, between which the second has its greys. */
 function takeDepth(view: View, shoot: Shoot) {
   const { bounds, levels } = openedRoom().context
   const highest = Math.max(...levels.map(({ height }) => height))

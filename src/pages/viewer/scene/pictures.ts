@@ -17,7 +17,7 @@ const DAY_SKY = { 0: '#6f9fdc', 0.3: '#93baea', 0.44: '#b9d5f0', 0.495: '#e4edf3
 const DAY_GROUND = { 0.51: '#e3eaef', 0.56: '#dae2e8', 1: '#cfd6dc' }
 const EVENING = { 0: '#101724', 0.46: '#222f44', 0.51: '#303b49', 1: '#151d25' }
 
-/** Always the same numbers; their order is part of the picture. */
+/** The same numbers for each client, who therefore sees the same clouds and houses. */
 function createRandom(seed: number): () => number {
   let state = seed
   return () => {
@@ -57,7 +57,7 @@ function drawClouds(context: CanvasRenderingContext2D) {
     for (let puff = 0; puff < 7; puff += 1) {
       const place = { x: x + (random() - 0.5) * width, y: y + (random() - 0.5) * 16 }
       const radius = 18 + random() * 34
-      // Three times, so that the picture closes round the room without a seam.
+      // Each puff is drawn three times, so that the picture closes round the room without a seam.
       for (const shift of [-SKY.width, 0, SKY.width])
         drawPuff(context, { x: place.x + shift, y: place.y }, radius)
     }
@@ -102,7 +102,7 @@ function drawTown(context: CanvasRenderingContext2D, isDay: boolean) {
 
 type Rectangle = [x: number, y: number, width: number, height: number]
 
-/** As the shadow of a shape beside the canvas: phones from Apple know no blurring filter. */
+/** Draws only the shadow of a shape that lies beside the canvas: phones from Apple know no blurring filter. */
 function fillBlurred(context: CanvasRenderingContext2D, shape: Rectangle, color: string) {
   const [x, y, width, height] = shape
   const aside = 2 * SKY.width
@@ -117,7 +117,7 @@ function fillBlurred(context: CanvasRenderingContext2D, shape: Rectangle, color:
 
 const FADE_ROWS = 64
 
-/** From the joint, where it is darkest, to nothing. */
+/** A shade that is darkest at the joint and fades to nothing. */
 export const fadeTexture = (): Texture =>
   greyTexture(1, FADE_ROWS, (_x, row) => 255 * (1 - row / (FADE_ROWS - 1)) ** 1.7)
 

@@ -36,7 +36,7 @@ interface Placed {
 interface Options {
   catalog: OpenedRoom['context']['catalog']
   retire(object: Object3D): void
-  /** A model has come: mirrors and shadows show it too. */
+  /** Called when a model has come: mirrors and shadows must show it, too. */
   onArrival(): void
 }
 
@@ -116,7 +116,7 @@ async function readModel(address: string): Promise<Object3D> {
   const { GLTFLoader } = await import('three/addons/loaders/GLTFLoader.js')
   const answer = await fetchAsNobody(address)
   if (!answer.ok) throw new Error(`${address}: ${answer.status}`)
-  // Pictures and geometry may lie in files beside it.
+  // A model's pictures and geometry may lie in files beside it.
   const folder = LoaderUtils.extractUrlBase(address)
   const { scene } = await new GLTFLoader().parseAsync(await answer.arrayBuffer(), folder)
   return scene

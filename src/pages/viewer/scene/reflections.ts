@@ -23,7 +23,7 @@ export function createReflections(
   let library: Promise<Mirrors> | undefined
   let reflections: CeilingReflections | null = null
   let mode: ReflectionMode = 'auto'
-  /** The newest build alone may touch the ceiling. */
+  /** Counts the builds: only the newest one may touch the ceiling. */
   let epoch = 0
 
   function drop() {
@@ -64,7 +64,7 @@ export function createReflections(
     setMode(next: ReflectionMode) {
       mode = next
     },
-    /** Before each frame; `force` once the view has come to rest. Answers whether the ceiling looks different. */
+    /** Call it before each frame; `force`: the view has come to rest. Answers whether the ceiling looks different. */
     refresh(view: ViewName, force: boolean): boolean {
       try {
         const options = { force, revision: changes(), view }

@@ -1,10 +1,11 @@
-// The room stands there before its panes and curtains do, and before its floor is sharp far away.
+// The first picture shows the room without panes and curtains, and its floor less sharp far away: so it comes sooner.
 
 import type { Mesh, MeshStandardMaterial, Object3D, Texture } from 'three'
 
 /**
- * Draws without what one looks through, and each picture in the usual way. Where there is no graphics card, and on some
- * phones, anything else needs a program of its own, for which the client would wait half as long again.
+ * Draws without transparent things, and the floor's picture without its sharpness at flat angles. Where there is no
+ * graphics card, and on some phones, each of these needs a program of its own, for which the client would wait half as
+ * long again.
  */
 export function drawSolid<Drawn>(scene: Object3D, draw: () => Drawn): Drawn {
   const clear: Object3D[] = []

@@ -1,4 +1,4 @@
-// The walk on which the camera shows the room by itself. Each step is asked of the room as it is now, since the
+// The walk on which the camera shows the room by itself. Each step is checked in the room as it is now, since the
 // ceiling may come down on the way.
 
 import type { Point3 } from '../../../core/catalog-model/types.ts'
@@ -18,7 +18,7 @@ interface Parts {
   camera: Pick<ViewerCamera, 'isInside' | 'setView' | 'stand' | 'gaze' | 'follow'>
   bounds: RoomSpec['bounds']
   walkSpace(): WalkSpace
-  /** Time runs from now on, however long nothing was drawn. */
+  /** The tour's time runs from this call on, however long nothing was drawn. */
   startClock(): void
   onChange(tour: TourSnapshot): void
 }
