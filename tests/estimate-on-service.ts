@@ -30,7 +30,7 @@ export const loseAnswers: Line = async (answer, { method }) => {
   throw new TypeError('Failed to fetch')
 }
 
-/** The service carries the request out; what comes back tells nothing of it. */
+/** The service carries the request out; the page gets a spoiled answer. */
 export const instead =
   (spoiled: (answer: Response) => Promise<Response> | Response): Line =>
   async (answer, { method }) => {
@@ -41,7 +41,7 @@ export const instead =
 interface PageOnService {
   service: Service
   line: Line
-  /** Somebody else, or this person's own photos: `path` follows the open estimate's address. */
+  /** Somebody else's request, or one for this person's own photos: `path` follows the open estimate's address. */
   elsewhere(method: string, path: string, body?: object): Promise<{ estimate: StoredEstimate }>
   storedNames(): string[]
 }
@@ -94,7 +94,7 @@ export function useEstimateOnService(): PageOnService {
       },
     })
     startRevision(null)
-    opened += 1 // What the test before has left unanswered is another document's.
+    opened += 1 // Late answers to the test before belong to another document.
     Object.assign(state, startingState, {
       dataSource: createWebDataSource(),
       moduleKey: DEMO_MODULE,

@@ -6,7 +6,7 @@ import { DEMO_MODULE, draftWith, type SignedInPhone, signedInPhone } from './sig
 
 const MENDING_MS = 5 * 60_000
 
-/** `prepare` runs before the copy is made. */
+/** `prepare` runs before the service is copied. */
 export async function phoneWithBackup(prepare?: (phone: SignedInPhone) => unknown) {
   const phone = await signedInPhone()
   const old = await phone.desk('POST', '', { estimate: draftWith('Дом') })
@@ -43,7 +43,7 @@ export const onService = ({ service }: SignedInPhone) =>
       media.flatMap(({ photos }) => photos).length,
     ])
 
-/** The phones were away for longer than the feed reaches back. */
+/** Empties the feed, as for phones that were away for longer than it reaches back. */
 export function forgetChanges({ service }: Pick<SignedInPhone, 'service'>) {
   const module = service.state.modules.find(({ key }) => key === DEMO_MODULE)
   if (!module) throw new Error('The demo company is missing')

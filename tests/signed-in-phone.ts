@@ -43,7 +43,7 @@ export interface SignedInPhone {
   rows(sql: string, parameters?: SqlValue[]): Promise<SqlRow[]>
   save(draft: EstimateDraft, open?: StoredEstimate): Promise<StoredEstimate>
   addPhoto(estimate: StoredEstimate, text?: string): Promise<string>
-  /** Somebody else, at a desk. */
+  /** A request by somebody else, at a desk. */
   desk(method: string, path: string, body?: object): Promise<StoredEstimate>
   state(estimateId: string): Promise<string | undefined>
 }

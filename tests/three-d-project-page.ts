@@ -28,12 +28,12 @@ interface Sent {
 
 interface ProjectPage {
   stored: ReturnType<typeof memoryStorage>
-  /** By the lines of the page. */
+  /** What the page says, by the ids of its lines. */
   said: Record<string, string>
   sent: Sent[]
   last(): Sent
   listed: ThreeDProject[]
-  /** Every question of the browser's own. */
+  /** Answers every question of the browser's own. */
   confirmed: Mock<() => boolean>
 }
 
@@ -72,7 +72,7 @@ function receive(page: ProjectPage, path: string, options: RequestInit = {}): Pr
   })
 }
 
-/** As far as the page's work looks at it; what it shows is left to the browser's own tests. */
+/** An element as far as the page's work looks at it; what it shows is left to the tests in a real browser. */
 export const bareElement = () => ({
   value: '',
   options: [],
@@ -87,7 +87,7 @@ export const bareElement = () => ({
   scrollIntoView() {},
 })
 
-/** A browser with hardly an element. */
+/** Stands in for a browser that has only these elements. */
 export function stubBrowser(
   stored: object,
   confirmed: (question: string) => boolean,
@@ -100,7 +100,7 @@ export function stubBrowser(
   vi.stubGlobal('Option', class {})
 }
 
-/** Nothing is drawn; what the page says is kept by its lines. */
+/** Draws nothing, and keeps what the page says by the ids of its lines. */
 export const silentOperations = (said: Record<string, string>) => ({
   refresh() {},
   refreshNow() {},

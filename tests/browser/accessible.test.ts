@@ -11,7 +11,7 @@ import { customerName, expectInReach } from './estimate-page.ts'
 import { openEstimates, openPage, PHONE, useSite } from './site.ts'
 
 declare global {
-  /** Only within the pages of this file. */
+  /** The checker's own script puts this into the pages that this file checks. */
   var axe: typeof Axe
 }
 
@@ -19,7 +19,7 @@ const site = useSite()
 const MODULE = 'demo-taliven-nord'
 const checker = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
 
-/** The last is the company's own, where more than colours is read. */
+/** The last look, light and in the company's own colour, is checked for everything, the others for contrast only. */
 const LOOKS = [
   { theme: 'dark', accent: '#0b0b14' },
   { theme: 'light', accent: '#fff3a0' },
@@ -27,7 +27,7 @@ const LOOKS = [
   { theme: 'light' },
 ]
 
-/** All that would hinder somebody, on the screen as it is now. */
+/** What would hinder somebody on the current screen, in any of the looks. */
 async function faults(view: Frame): Promise<string[]> {
   if (!(await view.evaluate(() => 'axe' in window))) await view.evaluate(`${checker};0`)
   const found: string[] = []
@@ -44,7 +44,7 @@ async function findFaults({ theme, accent }: { theme: string; accent?: string })
   if (accent) style.setProperty(variable, accent)
   const { violations } = await axe.run(document, {
     resultTypes: ['violations'],
-    // The other theme has the same names and roles.
+    // Names and roles are the same in each look: the last one checks them.
     ...((theme === 'dark' || accent) && { runOnly: ['color-contrast'] }),
   })
   style.setProperty(variable, own)
@@ -86,7 +86,7 @@ async function leave(view: Frame) {
 async function expectAccessible(view: Frame, steps: Step[]) {
   for (const [state, reach] of steps) {
     await reach(view)
-    await view.locator('[aria-busy="true"]').waitFor({ state: 'detached' }) // pale on purpose
+    await view.locator('[aria-busy="true"]').waitFor({ state: 'detached' }) // busy parts are pale on purpose
     expect([state, ...(await faults(view))]).toEqual([state])
   }
 }
@@ -145,7 +145,7 @@ test('the 3D editor, the client’s room and the pages on paper', async () => {
     ['settings', press('Настроить')],
     ['choice', press('Мой выбор')],
   ])
-  await page.getByText('Выбрать этот вариант').press('Enter') // It is disabled while it sends.
+  await page.getByText('Выбрать этот вариант').press('Enter') // The button is disabled while it sends.
   await page.getByText('Ваш выбор сохранён').waitFor()
   expect(await page.locator(':focus').getAttribute('id')).toBe('save')
 })
@@ -265,7 +265,7 @@ test('on a small phone the company’s screens are no wider than it, however lar
   await expectInReach(page, [page.locator('.company-price-unit').first()])
 })
 
-/** At least its first line. */
+/** An element is in sight if nothing covers at least its first line. */
 const inSight = (element: Locator) =>
   element.evaluate((line) => {
     const { x, y } = line.getBoundingClientRect()

@@ -37,7 +37,7 @@ function watch(page: Page) {
   page.on('request', (request) => seen.push(request.url()))
   return async (secrets: string[]) => {
     const stored = await page.evaluate(() =>
-      // The simulated phone has its secure store there.
+      // The simulated phone has its secure store in local storage: secrets belong there, so it is left out.
       Object.entries({ ...localStorage, ...sessionStorage, 'phone-vault': '' }),
     )
     seen.push(JSON.stringify(stored), await page.locator('body').innerText())
@@ -69,7 +69,7 @@ test('an invited employee prices new lines alone, and loses nothing typed when s
   await page.getByRole('button', { name: '+ Новый замер' }).click()
   expect(page.url()).not.toContain('invite')
 
-  // The link still stands in the owner's message, and is the way in that she knows.
+  // The employee comes back by the used link: it still stands in the owner's message, and she knows no other way in.
   const { page: again } = await open(link)
   await again.getByPlaceholder('Ваш личный логин').fill('vera')
   await again.getByPlaceholder('Ваш пароль').fill('wrong-secret')
@@ -78,7 +78,7 @@ test('an invited employee prices new lines alone, and loses nothing typed when s
   await again.getByPlaceholder('Ваш пароль').fill('vera-secret')
   await again.getByRole('button', { name: 'Войти', exact: true }).click()
   await again.getByRole('button', { name: '+ Новый замер' }).waitFor()
-  // Signed in already, she needs neither her password nor a new invitation.
+  // An employee who is signed in already needs neither her password nor a new invitation.
   await again.goto(link)
   await again.locator('#customer-name').evaluate((field: HTMLInputElement) => {
     field.value = 'Петрова'
@@ -106,7 +106,7 @@ test('an invited employee prices new lines alone, and loses nothing typed when s
   await page.getByRole('button', { name: 'Сохранить цены' }).click()
   await page.getByText('Цены сохранены.').waitFor()
   await page.getByRole('button', { name: 'Назад' }).click()
-  // What the phone will ask her for, and the invitation did not tell.
+  // A phone asks for the company's code at the sign-in, and the invitation did not name it.
   await page.getByText(`Код компании для входа на телефоне: ${MODULE}`).waitFor()
   await page.getByRole('button', { name: 'Назад' }).click()
   await addLine()
@@ -114,7 +114,7 @@ test('an invited employee prices new lines alone, and loses nothing typed when s
   await saved(page)
   expect(errors).toEqual([])
 
-  // The owner shuts her out while she is typing.
+  // The owner shuts the employee out while she is typing.
   await owner.page.getByRole('button', { name: 'Назад' }).click()
   await owner.page.getByRole('button', { name: /^Сотрудники/ }).click()
   await owner.page.getByLabel('Действия: Вера Ильина').click()
@@ -122,7 +122,7 @@ test('an invited employee prices new lines alone, and loses nothing typed when s
   await owner.page.route('**/api/company/team', (route) => list.opened.then(() => route.abort()))
   await owner.page.route('**/disable', (route) => route.abort(), { times: 1 })
   await owner.page.getByRole('button', { name: 'Отключить' }).click()
-  // Nobody knows yet whether she is shut out.
+  // The request was lost, so nobody knows yet whether the employee is shut out.
   await owner.page.getByText('Не удалось связаться с сервером.').waitFor()
   await owner.page.getByRole('button', { name: 'Отключить' }).click()
   await owner.page
@@ -145,7 +145,7 @@ test('an invited employee prices new lines alone, and loses nothing typed when s
   await page.getByRole('button', { name: 'Аккаунт' }).click()
   await page.getByPlaceholder('Ваш пароль').fill('vera-secret')
   await page.getByRole('button', { name: 'Войти', exact: true }).click()
-  // Her estimate has opened again by itself.
+  // The employee's estimate has opened again by itself, and offers her unsaved input.
   await page.getByRole('button', { name: 'Восстановить' }).click()
   expect(await prices()).toEqual(['555', '700.55'])
   expect(await whatLeaked(['vera-secret'])).toEqual([])
@@ -176,7 +176,7 @@ test('an invitation stands there whoever is signed in, and lets in who has an ac
   expect([await accept.isVisible(), page.url().includes('invite=')]).toEqual([true, true])
   await signInButton.click()
   await page.getByText('Кухня, Марина Белова').first().waitFor()
-  // The screen's own step in the history still had the invitation.
+  // The invitation screen's own step in the history still had the invitation in its address.
   await page.goBack()
   await expect.poll(() => page.url()).not.toContain('invite')
   await page.reload()
@@ -189,7 +189,7 @@ test('what was typed and drawn waits for its own person, whoever signs in from a
   await page.goto(`${site.web}/estimate.html`)
   const listArrives = createGate()
   const sent: string[] = []
-  // The first creation gets lost, and the next one looks for it in a list that takes its time.
+  // The first request to create the estimate gets lost; the next one first looks for it in a list that takes its time.
   await page.route(/\/api\/admin\/estimates(\?|$)/, async (route) => {
     sent.push(route.request().method())
     if (sent.filter((method) => method === 'POST').length === 1) {
@@ -305,12 +305,12 @@ test('a price file in another currency than the stored one says what it takes fr
       .getByLabel('Загрузить CSV / XLSX')
       .setInputFiles({ name: 'prices.csv', mimeType: '', buffer: Buffer.from(csv) })
     const message = (await question).message()
-    await page.getByLabel(`Полотно ${files}, `).click() // Once the form takes input again.
+    await page.getByLabel(`Полотно ${files}, `).click() // The form takes input again by then.
     return message
   }
   const warning = /«Сохранить цены»\. Валюта другая: личные цены сотрудников будут очищены\.$/
   expect(await load('USD')).toMatch(warning)
-  expect(await load('USD')).toMatch(warning) // Loaded is not saved.
+  expect(await load('USD')).toMatch(warning) // A loaded file is not saved yet: the currency still differs.
   expect(await load('RUB')).toMatch(/«Сохранить цены»\.$/)
   await load('USD')
   await page.getByRole('button', { name: 'Сохранить цены' }).click()
@@ -326,7 +326,7 @@ test('a slip in a price is never saved as no price, also when the list is drawn 
   const before = structuredClone(module?.prices)
   const price = page.getByLabel('Полотно, ₽/м²')
   expect(await price.inputValue()).toBe('690,00')
-  await price.click({ position: { x: 4, y: 4 } }) // Before the first digit.
+  await price.click({ position: { x: 4, y: 4 } }) // The press lands before the first digit.
   await page.keyboard.type('10000000.00')
   expect(await price.inputValue()).toBe('10000000.00')
   expect(await price.evaluate((field) => field.scrollWidth - field.clientWidth)).toBe(0)
@@ -340,7 +340,7 @@ test('a slip in a price is never saved as no price, also when the list is drawn 
 
 test('work made without an account is copied into it, and sent when it is chosen', async () => {
   const { page, errors, whatLeaked } = await open(`${site.phone}/estimate.html`)
-  // The list leads to the sign-in; who begins without one can still do it later.
+  // The list of orders offers the sign-in; whoever begins without one can still do it later.
   await page.getByRole('button', { name: 'Войти в компанию' }).click()
   await page.getByLabel('Код компании').waitFor()
   await page.getByRole('button', { name: 'Назад' }).click()
@@ -349,7 +349,7 @@ test('work made without an account is copied into it, and sent when it is chosen
   await page.getByRole('button', { name: '+ Добавить помещение' }).last().click()
   await saved(page)
   await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
-  await page.getByLabel('Код компании').fill(`${MODULE} `) // as a phone's keyboard ends a word
+  await page.getByLabel('Код компании').fill(`${MODULE} `) // A phone's keyboard ends a word with a space.
   await page.getByLabel('Логин сотрудника').fill('anna')
   await page.getByLabel('Старые локальные сметы и фото').selectOption('copy')
   const password = page.getByRole('textbox', { name: 'Пароль' })
@@ -361,7 +361,7 @@ test('work made without an account is copied into it, and sent when it is chosen
   const reloaded = page.waitForEvent('load')
   await password.press('Enter')
   await reloaded
-  // Newer orders of the company may have come before it by now.
+  // Newer orders of the company may stand above this one by now.
   await page.getByText('Петров').first().waitFor({ state: 'attached' })
 
   const isSent = () => ordersOf(site, 'Петров').length > 0
@@ -387,7 +387,7 @@ test('work made without an account is copied into it, and sent when it is chosen
   await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())
   await page.getByText('Для поддержки').click()
   await page.getByRole('button', { name: 'Обновить данные компании' }).click()
-  await leaveOrder.waitFor() // On a new page.
+  await leaveOrder.waitFor() // The page has been loaded anew.
   expect(errors).toEqual([])
 })
 

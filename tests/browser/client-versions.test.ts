@@ -44,7 +44,7 @@ test("what is said of one client's link never stands under another client's orde
   await page.evaluate(() => window.dispatchEvent(new Event('clipboard-refuses')))
   expect(await line.textContent()).toBe('')
 
-  // A link that may still be open is told of wherever its maker is by now.
+  // A link that could not be revoked may still be open: its maker is told so, even with another order open by now.
   for (const [status, said] of [
     [500, 'Предыдущая смета: Не удалось отозвать ссылку.'],
     [200, ''],
@@ -115,7 +115,7 @@ test('a version whose answer was lost is fixed once, unless it was revoked since
   await line.getByText('Ссылка отозвана.').waitFor()
 
   await fixUnheard()
-  /** In another tab, or by a colleague. */
+  /** Revokes the newest link, as another tab or a colleague would. */
   const revokeElsewhere = () => {
     const newest = openLinks().at(-1)?.id
     return context.request.delete(`${site.web}/api/admin/estimates/${STUDIO}/releases/${newest}`)

@@ -7,13 +7,13 @@ import { MODULE, openEstimates, openPage, useSite } from './site.ts'
 
 const site = useSite()
 
-/** 216 colours, spread evenly: `red`, `green` and `blue` have six steps each. */
+/** 216 colours, spread evenly: red, green and blue have six steps each. */
 const COLORS = Array.from({ length: 216 }, (_, index) => {
   const steps = [index % 6, Math.floor(index / 6) % 6, Math.floor(index / 36)]
   return `#${steps.map((step) => (step * 51).toString(16).padStart(2, '0')).join('')}`
 })
 
-/** The lowest contrast that any of the colours leaves, by what is drawn. */
+/** For buttons, text and lines: the lowest contrast that any of the colours leaves. */
 async function lowestContrasts(path: string, variable: string, theme: string, isOld: boolean) {
   const { page } = await openPage(site, site.web + path)
   return measure(page, variable, theme, isOld)
@@ -22,7 +22,7 @@ async function lowestContrasts(path: string, variable: string, theme: string, is
 function measure(page: Page, variable: string, theme: string, isOld: boolean) {
   return page.evaluate(
     ({ colors, variable, theme, isOld }) => {
-      // An older browser passes over what it does not understand.
+      // An older browser skips the rule whose condition it does not understand.
       for (const sheet of isOld ? document.styleSheets : [])
         for (const [at, rule] of [...sheet.cssRules].entries())
           if (rule instanceof CSSSupportsRule && rule.conditionText.includes('from red')) {
@@ -49,7 +49,7 @@ function measure(page: Page, variable: string, theme: string, isOld: boolean) {
       const contrast = (ink: string, ground: string) => {
         Object.assign(sample.style, { color: ink, background: ground })
         const { color, backgroundColor } = getComputedStyle(sample)
-        // In this order: a focus ring lets its ground shine through.
+        // The ground is drawn first: a focus ring lets it shine through.
         const [dark = 0, light = 0] = [luminance(backgroundColor), luminance(color)].sort(
           (a, b) => a - b,
         )

@@ -7,7 +7,7 @@ import { caughtUp, openEstimates, PHONE, setLetters, stopTime, useSite } from '.
 const site = useSite()
 const ONE_ORDER = /\/estimates\/[^/?]+$/
 
-/** The toolbar scrolls below the drawing. */
+/** A field may be out of sight, since the toolbar scrolls below the drawing. */
 const isInSight = (field: Locator) =>
   field.evaluate((element) => {
     const { x, y, width, height } = element.getBoundingClientRect()
@@ -67,10 +67,10 @@ test('an L-shaped room is drawn with a finger, measured, and becomes the contour
   await editor.getByText(/^Диагонали/).tap()
   const diagonal = editor.getByPlaceholder('диагональ, см')
   await diagonal.fill('30')
-  await diagonal.dispatchEvent('blur') // A call comes in the middle of 305: the field keeps the focus.
+  await diagonal.dispatchEvent('blur') // A phone call interrupts the typing of 305: the field keeps the focus.
   await diagonal.fill('')
   await editor.getByText('Диагонали (нужны').tap()
-  await press('Пропустить') // The field is back at the length that was taken back.
+  await press('Пропустить') // The field is for the side again whose length was taken back.
   await type(580)
   await page.addStyleTag({ content: ':root { text-size-adjust: 200% }' })
   const slidesSideways = (bar: Element) => bar.scrollWidth > bar.clientWidth
@@ -113,7 +113,7 @@ test('a room with a bay window gets its list of diagonals opened once, beside th
     await canvas.tap({ position: { x, y } })
     return canvas.locator('circle').count()
   }
-  // Right after the opening a press counts as the second tap on its button.
+  // Right after the opening a press counts as the second tap on the button that opened the editor.
   await expect.poll(() => drawCorner(60, 100)).toBe(1)
   const corners = [
     [120, 50],

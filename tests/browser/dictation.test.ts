@@ -25,8 +25,8 @@ const dialogOf = (page: Page) => page.getByRole('dialog', { name: 'Голосо�
 const openDictation = (page: Page) => page.getByRole('button', { name: '🎙 Надиктовать' }).click()
 
 /**
- * This browser recognises no speech: it gets an ear that hears this. Each sentence has a tone of its own, since
- * the service knows a recording by its bytes, and those of the fake microphone may be the same twice.
+ * The test's browser recognises no speech: it is made to hear this text. Each sentence has a tone of its own, since the
+ * service knows a recording by its bytes, and those of the fake microphone may be the same twice.
  */
 async function dictate(page: Page, text: string) {
   await page.evaluate((transcript) => {
@@ -215,7 +215,7 @@ test('dictated sizes stand in the fields, whatever was typed there before', asyn
     await dictate(page, text)
     const apply = dialogOf(page).getByRole('button', { name: 'Применить выбранное' })
     await apply.waitFor()
-    // What the room has already is not replaced unasked.
+    // Values that the room has already are replaced only where somebody ticks them.
     for (const box of await dialogOf(page).getByRole('checkbox').all()) await box.check()
     await apply.click()
     await dialogOf(page).waitFor({ state: 'detached' })

@@ -33,7 +33,7 @@ test('a room that comes back changed keeps the half-typed form and the caret', a
   await side.selectOption({ label: 'C → D' })
   await nicheWidth.fill('60')
   await card.locator('.estimate-room-cutouts > summary').click()
-  await card.locator('[data-shape="rect"]').click() // A circle has no such field there.
+  await card.locator('[data-shape="rect"]').click() // A circle has no second size.
   const field = card.locator('.estimate-room-cutouts input:visible').nth(1)
   await field.fill('123')
   await field.evaluate((input: HTMLInputElement) => input.setSelectionRange(1, 1))

@@ -7,18 +7,18 @@ import { HANGING_MS } from './site.ts'
 
 declare global {
   interface Window {
-    /** The client's. */
+    /** The camera of the last picture on the screen: `watchCamera` keeps it here. */
     eyes?: Camera
   }
 }
 
-/** Before the page is opened: its canvas then counts them, whatever the page's settings say. */
+/** Call it before the page is opened: its canvas then counts its frames, whatever the page's settings say. */
 export const countFrames = (page: Page) =>
   page.addInitScript(() => {
     Object.defineProperty(window, 'KORVANT_DEBUG_UI', { get: () => true, set() {} })
   })
 
-/** A view that has come to rest looks so long after its last frame whether to draw that one finer. */
+/** So long after its last frame, a view at rest decides whether to draw that one again, finer. */
 const LOOKS_ONCE_MORE_MS = 200
 
 /** Waits until nothing is drawn any more, and answers how many frames there were. */
@@ -37,7 +37,7 @@ export async function stillness(view: Page | Frame): Promise<number> {
 async function watchFrames(ms: number): Promise<[before: number, after: number]> {
   const frames = () => Number(document.querySelector('canvas')?.dataset.frames)
   const before = frames()
-  // However slow the machine is: the view's own look was asked for earlier, so it comes first.
+  // The view has asked for its own look earlier, so that comes before this one, however slow the machine is.
   await new Promise((resolve) => setTimeout(() => requestAnimationFrame(resolve), ms))
   return [before, frames()]
 }
@@ -75,7 +75,7 @@ export async function makeSmallAgain(page: Page, { x, y }: Place) {
   await vi.waitUntil(isSmall, { timeout: HANGING_MS })
 }
 
-/** At once, since the room judges by the time that lies between the two. */
+/** Sends both taps at once, since the room judges by the time that lies between them. */
 export async function tapTwice(fingers: CDPSession, place: Place) {
   const touch = (type: 'touchStart' | 'touchEnd', touchPoints: Place[] = []) =>
     fingers.send('Input.dispatchTouchEvent', { type, touchPoints })

@@ -1,8 +1,8 @@
-// What stands around the 3D editor's page in its tests.
+// What tests of the 3D editor share: its frame, and what they put in place of the company and the scene.
 
 import type { Frame, Page } from 'playwright-core'
 
-/** A company that measures with the estimate page has its projects there: the editor alone shows none. */
+/** Makes the company one without the estimate page: with it, an editor that is opened alone shows no projects. */
 export const workWithoutEstimates = (page: Page) =>
   page.route('**/api/modules/*', async (route) => {
     const response = await route.fetch()
@@ -30,7 +30,7 @@ export const leaveSceneEmpty = (page: Page) =>
     const response = await route.fetch()
     const [, names] = /export\s*\{([^}]*\bstartScene\b[^}]*)\}/.exec(await response.text()) ?? []
     if (!names) return route.fulfill({ response })
-    // The client's room gets its scene out of the whole module, which the bundler exports by a short name.
+    // The client's page gets the scene through an export of the whole module, which the bundler gives a short name.
     const others = [...names.matchAll(/\bas (?!startScene\b)(\w+)/g)].map(
       ([, name]) => `export * as ${name} from '${route.request().url()}'`,
     )

@@ -5,7 +5,7 @@ import { expect } from 'vitest'
 import { drawRoom } from '../../platform/service/demo/pictures.ts'
 import { openEstimates, type Site, setLetters } from './site.ts'
 
-/** Waits until the person's orders are there. */
+/** Opens the estimate page, and waits until the person's orders are there. */
 export async function openOrders(site: Site, login: 'owner' | 'anna') {
   const opened = await openEstimates(site, login)
   await opened.page.locator('.estimate-order-card').first().waitFor()
@@ -14,17 +14,17 @@ export async function openOrders(site: Site, login: 'owner' | 'anna') {
 
 export const customerName = (page: Page) => page.getByLabel('Название объекта / клиент')
 
-/** Waits until the line tells of it, on whichever screen the line stands. */
+/** Waits until the save status reads so, even on a screen that is not open. */
 export const saveStatus = (page: Page, text: string | RegExp) =>
   page.locator('#save-status', { hasText: text }).waitFor({ state: 'attached' })
 
-/** As the service has stored them. */
+/** The customer's orders, as the service has stored them. */
 export const ordersOf = (site: Site, customer: string) =>
   site.service.records
     .list('estimates')
     .filter(({ document }) => document.customer.name === customer)
 
-/** Of 40 cm, 50 cm from the first wall and 80 cm from the second, once the room's forms are in sight. */
+/** Adds a pipe of 40 cm, 50 cm from the first wall and 80 cm from the second. The room's forms must be in sight. */
 export async function addPipe(page: Page) {
   const cutouts = page.locator('.estimate-room-cutouts')
   await cutouts.locator('summary').click()
@@ -34,7 +34,7 @@ export async function addPipe(page: Page) {
   await cutouts.getByRole('button', { name: 'Добавить вырез' }).click()
 }
 
-/** Opens the drawing of the room in sight, and ends once an unfinished one is kept. */
+/** Opens the drawing of the room in sight, and adds corners until the unfinished drawing is kept. */
 export async function beginDrawing(page: Page) {
   await page.getByRole('button', { name: 'Нарисовать' }).click()
   const drawCorner = async () => {
@@ -44,7 +44,7 @@ export async function beginDrawing(page: Page) {
   await expect.poll(drawCorner).toContain('hasDrawing')
 }
 
-/** Answers how long a key usually takes there, to the next frame. */
+/** Types prices into the field; answers how long a key usually takes to the next frame, in milliseconds. */
 export function typePrices(field: Locator): Promise<number> {
   return field.evaluate(async (field) => {
     const keysMs: number[] = []
@@ -60,14 +60,14 @@ export function typePrices(field: Locator): Promise<number> {
   })
 }
 
-/** Upright, held across, and with the keyboard open. */
+/** Width and height in pixels: upright, held across, and with the keyboard open. */
 const SMALL_PHONES = [
   [320, 568],
   [568, 320],
   [360, 330],
 ] as const
 
-/** However large the letters are. */
+/** Expects that the controls can be reached on each small phone, however large its letters are. */
 export async function expectInReach(page: Page, controls: Locator[]) {
   for (const [width, height] of SMALL_PHONES)
     for (const letters of [16, 24, 32]) {
@@ -80,7 +80,7 @@ export async function expectInReach(page: Page, controls: Locator[]) {
     }
 }
 
-/** For somebody who scrolls down or up. */
+/** A control is in reach if scrolling down or up is enough to press it. */
 const isInReach = (control: Locator) =>
   control.evaluate((element) => {
     element.scrollIntoView({ block: 'nearest', behavior: 'instant' })
@@ -101,7 +101,7 @@ export const jpeg = async (name: string, color = '#c9d8e6') => ({
   buffer: Buffer.from(await drawRoom(color)),
 })
 
-/** Ends on the tab with the photos of a room that nobody has stored yet. */
+/** Begins an estimate with one room, and ends on the tab with the photos of that room, which is not stored yet. */
 export async function addRoomTo(page: Page, estimate: string) {
   await page.getByRole('button', { name: '+ Новый замер' }).click()
   await page.getByLabel('Название объекта / клиент').fill(estimate)
@@ -109,7 +109,7 @@ export async function addRoomTo(page: Page, estimate: string) {
   await page.getByRole('tab', { name: 'Фото' }).click()
 }
 
-/** With the phone's camera. */
+/** Takes a photo with the phone's camera. */
 export async function takePhoto(page: Page, color?: string) {
   const chooser = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: 'Камера' }).click()
@@ -133,7 +133,7 @@ export async function startRecording(page: Page, button: string | RegExp) {
   await page.locator('body[data-heard]').waitFor()
 }
 
-/** Plays a phone's screen; answers how many recordings keep it on. */
+/** Stands in for a phone's screen; the answer tells how many recordings keep it on. */
 export async function watchScreen(page: Page) {
   const screen = await page.evaluateHandle(() => {
     const screen = { locks: 0 }

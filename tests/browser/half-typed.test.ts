@@ -65,7 +65,7 @@ async function openEstimate() {
   const address = `${site.web}/estimate.html?estimate=${(await created.json()).estimate.id}`
   await opened.page.goto(address)
   await saveStatus(opened.page, 'Открыто')
-  await stopTime(opened.page) // A number counts as whole soon after its last digit.
+  await stopTime(opened.page) // Soon after its last digit a number would count as whole.
   return { ...opened, address }
 }
 
@@ -78,7 +78,7 @@ test.each(cases)(
     const field = await find(page)
     await field.tap()
     await page.keyboard.type(typed)
-    // A call comes in: some fields store only now what is a value already.
+    // A phone call hides the page: some fields store half a number only now, and only if it is a value already.
     await page.evaluate(() => {
       Object.defineProperty(document, 'hidden', { value: true })
       document.dispatchEvent(new Event('visibilitychange'))
@@ -139,7 +139,7 @@ test.each([
   expect(await total(next)).toBe(isMarked ? 'Черновик — итог неполный' : 'Итог полный')
 })
 
-/** The page ends before the number counts as whole, and the estimate opens on another one. */
+/** Ends the page before the number counts as whole, and opens the estimate on another one. */
 async function reopenHalfTyped(find: (page: Page) => Promise<Locator>, typed: string) {
   const { page, context, address } = await openEstimate()
   await (await find(page)).tap()

@@ -1,5 +1,5 @@
-// What a page asks for at its start comes late, gets lost or meets a gateway that gives up. Its name is there all the
-// same, and as soon as the line is good, the page is as after any other start.
+// What a page asks for at its start comes late, gets lost or meets a gateway that gives up. The page's name is there
+// all the same, and as soon as the line is good, the page is as after any other start.
 
 import type { Page, Route } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
@@ -37,7 +37,7 @@ const ORDER = '**/api/admin/estimates/estimate-demo-anna'
 const VERSIONS = `${ORDER}/releases`
 const PROJECTS = '**/api/admin/three-d-projects?*'
 
-/** The first answers from there. */
+/** Both spoil the first answers from an address: `lose` breaks the requests off, `giveUp` answers as a gateway does. */
 const lose = (page: Page, address: string, times = 1) =>
   page.route(address, (route) => route.abort(), { times })
 const giveUp = (page: Page, address: string, times = 1) =>
@@ -74,7 +74,7 @@ async function triesToOpen3D(page: Page) {
 
 const threeDInAddress = async (page: Page) => new URL(page.url()).searchParams.get('threeD')
 
-/** With a photo. */
+/** Stores a 3D project with one photo, and answers its id. */
 async function newProject(page: Page): Promise<string> {
   const { request } = page.context()
   const path = `${site.web}/api/admin/three-d-projects`
@@ -149,7 +149,7 @@ const starts: Start[] = [
       await page.getByRole('button', { name: 'Войти' }).tap()
       await page.getByPlaceholder('Ваш личный логин').fill('anna')
       await page.getByPlaceholder('Ваш пароль').fill('demo-anna')
-      await lose(page, COMPANY, 2) // The second is asked for with the new estimate.
+      await lose(page, COMPANY, 2) // The second request comes with the new estimate.
       await page.keyboard.press('Enter')
       await signedIn(page)
       await begin(page)
@@ -264,7 +264,7 @@ const starts: Start[] = [
       await again.fulfill({ response: await again.fetch() })
       await caughtUp(page)
     },
-    triesToOpen3D, // Whoever works there is not led into 3D.
+    triesToOpen3D, // Whoever works on a new estimate is not led into 3D.
     1,
   ],
   [
@@ -290,7 +290,7 @@ const starts: Start[] = [
       answerProjects()
       await caughtUp(page)
     },
-    threeDInAddress, // A reload would lead there.
+    threeDInAddress, // With a project there, a reload would lead into 3D.
     null,
   ],
   [
@@ -314,7 +314,7 @@ const starts: Start[] = [
       await open(page, `?estimate=${order}&threeD=1&project=${project}`)
       await page.locator('[data-id="estimate-demo-anna"] .estimate-order-open').tap()
       answerLinked()
-      // What asks on for the link has three questions: its order, the project, and the order of that.
+      // Three answers lead on along the link: its order, its project, and the order of that project.
       for (let question = 0; question < 3; question += 1) await caughtUp(page)
       answerTapped()
     },
@@ -397,7 +397,7 @@ const starts: Start[] = [
     'a gateway gives up on the company as 3D opens',
     async (page) => {
       await leaveSceneEmpty(page)
-      await giveUp(page, COMPANY, 3) // Two are asked for before the editor starts.
+      await giveUp(page, COMPANY, 3) // The page asks twice before the editor starts.
       await page.goto(`${site.web}/three-d.html?module=${MODULE}`)
     },
     (page) => page.locator('.has-three-d-access').count(),

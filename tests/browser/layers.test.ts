@@ -5,13 +5,13 @@ import type * as layer from '../../src/widgets/layer.ts'
 import { openPage, useSite } from './site.ts'
 
 declare global {
-  /** Only within the page of this file. */
+  /** `widgets/layer.ts`, as this file loads it into its page. */
   var layers: typeof layer
 }
 
 const site = useSite()
 
-/** The file alone, since no page has three layers yet. */
+/** Builds `widgets/layer.ts` alone, since no page has three layers yet. */
 async function bundleLayers() {
   const entry = join(import.meta.dirname, '../../src/widgets/layer.ts')
   const lib = { entry, name: 'layers', formats: ['iife' as const] }

@@ -8,7 +8,7 @@ import { MODULE, openEstimates, useSite } from './site.ts'
 
 const site = useSite()
 
-/** Rectangular, with a drawing that nobody has measured; the same order stands in another window. */
+/** Opens a rectangular room with a drawing that nobody has measured; the same order stands in another window. */
 async function openKitchen() {
   const { page, context, errors } = await openEstimates(site, 'anna')
   const room = roomWith({ id: 'kitchen', contourSketch: sketch })
@@ -47,10 +47,10 @@ test('whoever is typing a length while another window changes the unit types not
   expect(await typeAcrossChange(pipe, '1', '1')).toBe('')
   const height = measurement.getByLabel(/^Высота потолка/)
   await height.fill('2,75')
-  await height.dispatchEvent('blur') // A call comes in: the field keeps the focus, and is left later.
+  await height.dispatchEvent('blur') // A phone call comes in: the field keeps the focus, and is left later.
   await pipe.focus()
   expect(await typeAcrossChange(height, '2', '80')).toBe('275')
-  // Half a number that the room has already taken is marked, as when the page ends there.
+  // When the unit changes, half a number that the room has already taken is marked, as when the page ends there.
   const length = measurement.getByLabel(/^Длина, /).first()
   expect(await typeAcrossChange(length, '52', '0')).toBe('0,52')
   expect(await length.getAttribute('aria-invalid')).toBe('true')
@@ -58,7 +58,7 @@ test('whoever is typing a length while another window changes the unit types not
   const [sizes, prices] = ['Замер', 'Смета'].map((name) => page.getByRole('tab', { name }))
   await prices?.tap()
   const canvas = page.getByLabel('Ширина полотна, см').locator('visible=true')
-  expect(await typeAcrossChange(canvas, '320', '')).toBe('320') // Always in centimetres.
+  expect(await typeAcrossChange(canvas, '320', '')).toBe('320') // The canvas's width is always in centimetres.
   await sizes?.tap()
 
   await measurement.getByRole('button', { name: 'Нарисовать' }).tap()

@@ -1,4 +1,4 @@
-// What stands in a room keeps its place when the room is measured again, and somebody has to look at it.
+// Cut-outs and furniture keep their places when a room is measured again, and somebody is asked to look at them.
 
 import { expect, test } from 'vitest'
 import { openRoom } from '../../src/core/estimate-model/sample.ts'
@@ -26,7 +26,7 @@ const drawn: Partial<EstimateRoom> = {
     confirmed: true,
   },
 }
-/** Its pipe was placed from its upper and its right wall. */
+/** A kitchen with a pipe that was placed from the upper and the right wall. */
 const kitchen = openRoom(corners, {
   ...drawn,
   cutouts: [pipe({ xMm: 4000, anchorEdgeIds: ['p1', 'p2'] })],
@@ -42,7 +42,7 @@ async function openKitchen(room = kitchen) {
   const press = (name: string) => page.getByRole('button', { name, exact: true }).first().click()
   const isAsked = () =>
     page.evaluate(async () => {
-      await new Promise((go) => setTimeout(go)) // By then it is known that a field was left.
+      await new Promise((go) => setTimeout(go)) // The page learns a moment later that a field was left.
       const notice = document.querySelector<HTMLElement>('.ui-notice')
       notice?.click()
       return notice?.textContent?.startsWith('Контур построен заново. Проверьте вырезы') ?? false
@@ -51,7 +51,7 @@ async function openKitchen(room = kitchen) {
     await press('Нарисовать')
     await press('Размеры')
     const length = page.getByLabel(`Длина стороны ${side}`)
-    // Right after the opening a press counts as the second one on its button.
+    // Right after the opening a press counts as the second one on the button that opened the editor.
     const chooseSide = async () => {
       await page.locator('.contour-editor-svg').getByText(formerCm).first().tap({ force: true })
       return length.count()

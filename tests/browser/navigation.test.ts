@@ -14,7 +14,7 @@ test('"back" closes what lies on top, walks the screens, and only then leaves th
   await page.getByRole('button', { name: '+ Новый замер' }).click()
   await page.getByLabel('Название объекта / клиент').fill('Дача')
   await page.waitForURL(/estimate=/)
-  await page.locator('#estimate-next').click() // There is no room yet, so it adds the first one.
+  await page.locator('#estimate-next').click() // There is no room yet, so the button adds the first one.
   expect(await title.innerText()).toBe('Помещение 1')
 
   const editor = page.locator('.contour-editor-overlay')
@@ -31,7 +31,7 @@ test('"back" closes what lies on top, walks the screens, and only then leaves th
     await page.goBack()
     await title.getByText(screen, { exact: true }).waitFor()
   }
-  // The entry below was made before the estimate had its number.
+  // The history's step for the list was made before the estimate had its id, and names it all the same.
   expect(page.url()).toMatch(/estimate=/)
   await page.goBack()
   await page.waitForURL(site.blank)
@@ -47,7 +47,7 @@ test('a dialog takes the focus, and gives it back however it is left', async () 
     () => page.keyboard.press('Escape'),
     () => page.goBack(),
     () => page.mouse.click(5, 5), // beside the dialog
-    // As a phone's browser does that asks nobody.
+    // Some phones' browsers close a dialog without asking the page.
     () => page.locator('dialog').evaluate((dialog: HTMLDialogElement) => dialog.close()),
   ]
   for (const leave of ways) {

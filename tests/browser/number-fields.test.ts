@@ -9,12 +9,12 @@ import { LAPTOP, MODULE, openPage, PHONE, signIn, useSite } from './site.ts'
 
 const site = useSite()
 
-/** Of each kind only the first: a price list has a hundred of the same. */
+/** How many fields of one kind are tried: a price list has a hundred of them. */
 const ALIKE = 3
 
-/** Those in sight that somebody could press. */
+/** The fields in sight that somebody could press. */
 async function shownFields(page: Page): Promise<{ field: Locator; isNumber: boolean }[]> {
-  // In the last section of a form stand its further sections.
+  // Sections lie within sections: each round opens those one level deeper.
   for (let depth = 0; depth < 3; depth += 1)
     await page.evaluate(() => {
       for (const section of document.querySelectorAll('details'))
@@ -113,7 +113,7 @@ test.each(screens)(
     const page = await open()
     const fields = await shownFields(page)
     for (const { field, isNumber } of fields) {
-      // Not twice in one place: two quick presses there choose a word.
+      // Each press lands in another place: two quick ones in the same place choose a word.
       const press = (x: number) =>
         isByMouse ? field.click({ position: { x, y: 20 } }) : field.tap({ position: { x, y: 20 } })
       const value = await field.inputValue()
@@ -149,7 +149,7 @@ test('neither an open menu, nor the wheel, nor a part chosen by hand comes betwe
     await price.blur()
   }
 
-  // The page itself leads to the next number, and chooses it: who presses there all the same replaces it, too.
+  // The Enter key leads to the next number and selects it: whoever presses there all the same replaces it, too.
   const line = page.locator('.mobile-room-selected .estimate-item-row').first()
   await line.getByLabel('Источник количества').selectOption('вручную')
   const quantity = line.getByLabel('Кол-во')
@@ -166,7 +166,7 @@ test('neither an open menu, nor the wheel, nor a part chosen by hand comes betwe
   const editor = await openEditor()
   const width = editor.getByLabel('Ширина, м').first()
   await editor.evaluate(() => {
-    // A panel on a busy page brings the next number under the wheel before the last one was let go.
+    // On a busy page a scrolling panel brings the next number under the wheel before the last one was let go.
     for (const field of document.querySelectorAll('input'))
       field.dispatchEvent(new WheelEvent('wheel', { bubbles: true }))
   })
@@ -174,7 +174,7 @@ test('neither an open menu, nor the wheel, nor a part chosen by hand comes betwe
   await width.fill('4.25')
   await width.blur()
   await width.click()
-  await width.blur() // It keeps its choice.
+  await width.blur() // The field keeps its selection.
   const { x = 0, y = 0, height = 0 } = (await width.boundingBox()) ?? {}
   const chooseEnd = async () => {
     await editor.mouse.move(x + 75, y + height / 2)
@@ -186,7 +186,7 @@ test('neither an open menu, nor the wheel, nor a part chosen by hand comes betwe
   expect(['25', '.25', '5']).toContain(await chooseEnd())
 
   await editor.evaluate(() => {
-    // Firefox tells of it only by an event that comes before the click.
+    // Firefox tells of text selected in a field only by an event that comes before the click.
     Object.defineProperty(Selection.prototype, 'type', { value: 'None' })
     window.addEventListener('mouseup', ({ target }) => {
       if (getSelection()?.toString()) target?.dispatchEvent(new Event('select', { bubbles: true }))

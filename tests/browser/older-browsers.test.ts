@@ -12,7 +12,7 @@ test('an older browser marks what is chosen, takes a double press for one, and o
     const { prototype } = Element
     for (const name of Object.getOwnPropertyNames(prototype))
       if (/^(aria|role$|checkVisibility$)/.test(name)) Reflect.deleteProperty(prototype, name)
-    // A click is a mouse event there, and doesn't tell what pressed.
+    // In older browsers a click is a mouse event, and doesn't tell whether a finger or a mouse made it.
     const told = Object.getOwnPropertyDescriptor(PointerEvent.prototype, 'pointerType')
     Object.defineProperty(PointerEvent.prototype, 'pointerType', {
       get(this: PointerEvent) {

@@ -15,7 +15,7 @@ import { MODULE, type Site } from './site.ts'
 
 export const nameOf = (seed: number) => `Объект ${seed}`
 
-/** Typed on a bad line, with whatever becomes of its first request. */
+/** Begins an order with two rooms on a bad line, whatever becomes of its first request. Answers its id. */
 export async function beginOrder(
   site: Site,
   person: Person,
@@ -60,7 +60,7 @@ export async function beginOrder(
   throw new Error(`The order never came: ${await statusOf(person)}`)
 }
 
-/** Anna's, with ids of its own. */
+/** Stores a copy of the demo's flat as this person's new order, with ids of its own. */
 export async function newOrder(site: Site, { context }: Person, seed: number): Promise<string> {
   const flat = site.service.records.find('estimates', 'estimate-demo-flat')
   if (!flat) throw new Error('The flat is gone')

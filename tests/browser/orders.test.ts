@@ -298,7 +298,7 @@ test('nothing goes out to a client that was changed elsewhere and seen by nobody
     .first()
     .waitFor()
   expect(await address.inputValue()).toBe('Садовая, 21')
-  await expect.poll(() => context.pages().length).toBe(1) // No empty tab lies over the reason.
+  await expect.poll(() => context.pages().length).toBe(1) // No empty tab covers the message.
   const paper = context.waitForEvent('page')
   await print.dispatchEvent('click')
   await (await paper).waitForURL(/estimate-print/)
@@ -355,7 +355,7 @@ test('what others change waits on the phone until a begun form is left, and new 
       .find('estimates', estimateIn(page))
       ?.document.rooms.some(({ name }) => name === 'Помещение 2')
   await expect.poll(isSent).toBe(true)
-  await page.locator('.ui-sync[data-state="ok"]').waitFor() // and the phone knows it
+  await page.locator('.ui-sync[data-state="ok"]').waitFor() // The phone knows, too, that all is sent.
   await page.getByRole('tab', { name: 'Замер' }).click()
   await card.getByLabel('Длина').first().fill('520')
 

@@ -19,7 +19,7 @@ async function openNew(estimate: object) {
   return { page, errors, id }
 }
 
-/** What the pages show, each in turn. */
+/** Makes the PDF, and answers its file name and what each of its pages shows. */
 async function print(page: Page) {
   const download = page.waitForEvent('download')
   const drawn = await page.evaluate(async () => {
@@ -28,7 +28,7 @@ async function print(page: Page) {
     window.createImageBitmap = (picture: ImageBitmapSource) => {
       const canvas = picture as HTMLCanvasElement
       const pixels = canvas.getContext('2d')?.getImageData(0, 0, canvas.width, canvas.height)
-      // Between the whole document and the page that is copied ahead.
+      // The first of these elements is the whole document, the third the page that is copied ahead.
       const slice = document.querySelectorAll('.estimate-print-page')[1]
       drawn.push({
         text: slice?.textContent?.replace(/\s+/g, ' ') ?? '',
@@ -73,12 +73,12 @@ test('a long table is cut between rows, each page repeats its head, and no page 
   expect(texts.at(-1)).toContain(
     'Подытог54 060 ₽Скидка2 703 ₽Итого51 357 ₽Аванс10 000 ₽Остаток41 357 ₽',
   )
-  expect(texts.join('')).not.toContain('не задана') // the line that was left empty
+  expect(texts.join('')).not.toContain('не задана') // The line that was left empty is not printed.
   expect(await page.locator('canvas, iframe, .estimate-print-page').count()).toBe(0)
   expect(errors).toEqual([])
 })
 
-// Cut between any two blocks, the first would have its total alone on a page, the second a heading.
+// Cut between any two blocks, the first estimate would have its total alone on a page, the second a heading.
 test.each([12, 17])('no heading ends a page, and no total begins one: %i lines', async (count) => {
   const items = Array.from({ length: count }, () => lineWith({}))
   const estimate = { rooms: [roomWith({ items })], commonItems: items.slice(0, 2) }
@@ -154,13 +154,13 @@ test('the service’s paper for the client has four rooms on two sheets at most,
   expect(await heightOf('комплект')).toBe(await heightOf('Полотно')) // on one line
   const lines = page.locator('.works tr', { hasText: 'Полотно' })
   const heights = await lines.evaluateAll((rows) => rows.map((row) => row.clientHeight))
-  expect(new Set(heights).size).toBe(1) // A note makes none higher.
+  expect(new Set(heights).size).toBe(1) // A note makes no line higher.
 })
 
 test('the service’s paper for the client has a flat of three rooms on one sheet, and no total without a room', async () => {
   const { page, context } = await openPage(site, site.blank)
   await signIn(site, context, 'owner')
-  /** Of its headings, by their first words: those of a second line follow without a space. */
+  /** The sheet on which each heading stands, by the heading's first word: a second line follows without a space. */
   const sheetsOf = async (id: string) => {
     await page.goto(`${site.web}/estimate-print.html?module=${MODULE}&estimate=${id}`)
     const pdf = await page.pdf({ preferCSSPageSize: true, tagged: true, outline: true })
@@ -175,7 +175,7 @@ test('the service’s paper for the client has a flat of three rooms on one shee
   const flat = await sheetsOf('estimate-demo-flat')
   expect(flat.Общие).toBe(flat.Гостиная)
 
-  // Its rooms alone would fill the first sheet.
+  // The rooms of this estimate alone would fill the first sheet.
   const items = Array.from({ length: 6 }, () => lineWith({}))
   const rooms = ['Зал', 'Спальня', 'Детская', 'Кухня'].map((name) => roomWith({ name, items }))
   const estimate = { customer: { name: 'Дом' }, rooms, commonItems: items }

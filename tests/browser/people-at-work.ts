@@ -38,7 +38,7 @@ function cellsOnPage(): Cells {
   return cells
 }
 
-/** The same of a stored document. */
+/** The same values, out of a stored document. */
 export function cellsIn({
   customer,
   notes,
@@ -109,7 +109,7 @@ export function carryOut(deed: Deed) {
   if (deed.kind === 'mark') document.querySelector<HTMLElement>('[data-action="markSent"]')?.click()
 }
 
-/** Both questions have the own version's button first. Answers what was asked, if anything. */
+/** Chooses a version: both questions have the button for the own one first. Answers what was asked, if anything. */
 export function answerFirst(isMine: boolean): string {
   const panel = document.querySelector('.estimate-recovery-banner')
   const text = panel?.textContent ?? ''
@@ -120,7 +120,7 @@ export function answerFirst(isMine: boolean): string {
 // ---- People and their lines ----
 
 export type Line = 'good' | 'lost' | 'unheard' | 'late' | 'repeated' | number
-/** With a number the service hears the request, and a gateway answers it. */
+/** A number is the status with which a gateway answers, although the service has heard the request. */
 export const LINES: Line[] = [
   'good',
   'good',
@@ -133,7 +133,7 @@ export const LINES: Line[] = [
   520,
   500,
 ]
-/** Of a gateway that lets nothing pass. */
+/** The statuses of a gateway that lets nothing pass. */
 export const CLOSED = [429, 404, 403]
 
 export interface Person {
@@ -218,11 +218,11 @@ export function setLine(person: Person, line: Line) {
 export const statusOf = ({ page }: Person) =>
   page.evaluate(() => document.querySelector('#save-status')?.textContent ?? '')
 
-/** It names the version that the page goes by. */
+/** The line on synchronisation names the version that the page goes by. */
 export const syncStatusOf = ({ page }: Person) =>
   page.evaluate(() => document.querySelector('#sync-status')?.textContent ?? '')
 
-/** Other news may stand in the status line by now; a failure would have said so there. */
+/** The sign alone tells of a conflict: the status line may have other news by now, but would have told of a failure. */
 export async function isInConflict(person: Person) {
   const sign = await person.page.locator('.ui-sync').getAttribute('data-state')
   return sign === 'error' && !/не удалось|ошибка/i.test(await statusOf(person))
@@ -230,7 +230,7 @@ export async function isInConflict(person: Person) {
 
 export const cellsOf = ({ page }: Person) => page.evaluate(cellsOnPage)
 
-/** What the page shows before and after, with nobody else's work in between. */
+/** Carries out the deed, and answers what the page shows before and after, with nobody else's work in between. */
 export const cellsAround = ({ page }: Person, deed: Deed) =>
   page.evaluate<[before: Cells, after: Cells]>(`(() => {
     const cellsNow = ${cellsOnPage}
@@ -239,7 +239,7 @@ export const cellsAround = ({ page }: Person, deed: Deed) =>
     return [before, cellsNow()]
   })()`)
 
-/** The page may be about to offer it: first it waits for the end of the one that was left. */
+/** Whether the browser has unsaved input of the order. The page offers it once the page that was left has ended. */
 export const hasLeftInput = ({ page }: Person, id: string) =>
   page.evaluate(
     (id) =>
@@ -249,7 +249,7 @@ export const hasLeftInput = ({ page }: Person, id: string) =>
     id,
   )
 
-/** With all that the page asks for in that time. One answer may lead to the next question. */
+/** Lets time pass, and waits for all that the page asks for meanwhile. One answer may lead to the next question. */
 export async function passTime(person: Person, ms: number) {
   await person.page.clock.runFor(ms)
   for (let asked = -1; asked !== person.asked; ) {

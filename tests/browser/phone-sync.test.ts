@@ -98,7 +98,7 @@ test('who goes on measuring in a conflict sees what the choice is about by now, 
   expect(await panel.textContent()).toMatch(/удалённых помещений \(1\).*: есть только на телефоне/)
 })
 
-/** At the moment when the phone puts the other version away; the save that follows is as early as can be. */
+/** Types at the moment when the phone puts the other version away; the save that follows is as early as can be. */
 function typeDuringChoice(text: string) {
   const { postMessage } = Worker.prototype
   Worker.prototype.postMessage = function (message: unknown) {
@@ -188,7 +188,7 @@ test('the order list tells of an order in conflict, whichever is open, until tha
   await expect.poll(sign).toBe('ok')
   await show('orders')
   await expect.poll(sign).toBe('error')
-  expect(await isUnfolded()).toBe(false) // Whoever has folded it has seen the conflict.
+  expect(await isUnfolded()).toBe(false) // Whoever has folded the group has seen the conflict in it.
   await title.click()
 
   await open(folded)
@@ -264,7 +264,7 @@ test('what the service has refused does not count as sent, and hides nothing tha
   await said('Поставлено в очередь и отправлено: 1.')
 })
 
-/** A colleague at a desk, with the version that the phone had read. */
+/** A colleague at a desk adds notes to the version that the phone has read. */
 async function leaveNote(id: string, notes: string) {
   const stored = site.service.records.find('estimates', id)
   if (!stored) throw new Error(`The service lacks ${id}`)

@@ -136,7 +136,7 @@ test('recognised furniture is corrected and stands in the room, whatever happens
   await said('Проект изменён в другом месте.')
   expect(await name.inputValue()).toBe('Угловой диван')
 
-  // Opened anew, the project is their version, and the corrections are still to be sent.
+  // Opened anew, the project is the colleague's version, and the corrections are still to be sent.
   await page.evaluate(() => document.getElementById('load-projects')?.click())
   await page
     .locator('#project-select option', { hasText: 'с эркером' })
@@ -166,7 +166,7 @@ test('recognised furniture is corrected and stands in the room, whatever happens
   await page.locator('#room-width').fill('5')
   await button('Добавить все').waitFor()
 
-  // Nobody knows where along the wall: the list is still the one that was sent, and no news.
+  // Without places along the wall nothing can be put in; the list is still the one that was sent, and no news.
   await save()
   for (const row of [1, 2]) await page.getByLabel(`От, %, строка ${row}`).fill('')
   await button('Расставить по списку').click()

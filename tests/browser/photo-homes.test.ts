@@ -44,7 +44,7 @@ const copiesIn = (page: Page): Promise<Copies> =>
     ),
   )
 
-/** `written`: after a sudden end that storage has only what had reached the disk. */
+/** Ends the page and opens a new one. `written`: what storage had written to disk when the end came suddenly. */
 async function restart(page: Page, context: BrowserContext, written?: Copies) {
   await page.close()
   const next = await context.newPage()
@@ -63,7 +63,7 @@ async function restart(page: Page, context: BrowserContext, written?: Copies) {
   return next
 }
 
-/** Of the estimate's only room. */
+/** Opens the photos of the estimate's only room. */
 async function openRoomPhotos(page: Page, estimate: string) {
   await page.locator('.estimate-order-card').first().waitFor({ state: 'attached' })
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('orders'))
@@ -131,14 +131,14 @@ test('a drawing that was open at a sudden end comes back as an order of its own,
   await next.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('orders'))
   await next.getByRole('button', { name: '+ Новый замер' }).click()
   await next.getByRole('button', { name: 'Восстановить' }).click()
-  await next.locator('.estimate-room').waitFor({ state: 'attached' }) // Until then the name would go again.
+  await next.locator('.estimate-room').waitFor({ state: 'attached' }) // Filled in earlier, the name would be replaced.
   await customerName(next).fill('Сидоров')
   await saveStatus(next, 'Сохранено на телефоне · версия 1')
   await expect.poll(() => ordersOf(site, 'Сидоров').length).toBe(1)
   expect([photoCount('Петров'), photoCount('Сидоров')]).toEqual([1, 0])
 })
 
-/** A colleague at a desk, with the version that the service has. Nobody knows the id yet: a new estimate. */
+/** A colleague at a desk changes the version that the service has. `newId`: stores the change as a new estimate. */
 async function changeAtDesk(
   name: string,
   change: (document: StoredEstimate['document']) => object,
@@ -162,7 +162,7 @@ async function changeAtDesk(
   if (!response.ok) throw new Error(await response.text())
 }
 
-/** The version without its rooms is then on the phone, and waits there. */
+/** Removes all rooms at a desk. Afterwards the phone has heard of that version, and keeps it waiting. */
 async function emptyAtDesk(name: string, page: Page) {
   await changeAtDesk(name, ({ customer, ...others }) => ({
     ...others,
@@ -176,7 +176,7 @@ async function emptyAtDesk(name: string, page: Page) {
   await caughtUp(page)
 }
 
-/** On a screen of the page that is not open. */
+/** Types into a field on a screen of the page that is not open. */
 const typeOutOfSight = (field: Locator, text: string) =>
   field.evaluate((field: HTMLInputElement, text) => {
     field.value = text
@@ -208,7 +208,7 @@ test('a room that a colleague deletes stays until its recording is stored, and t
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('work'))
   const price = line.getByLabel('Цена, ₽')
   await price.fill('900')
-  // Not every phone takes the focus out of a field for a button.
+  // On some phones a press on a button leaves the focus in the field.
   await page.getByRole('button', { name: 'Сохранить мою как копию' }).dispatchEvent('click')
   await page.getByText('Конфликт решён').first().waitFor({ state: 'attached' })
   await typeOutOfSight(price, '700')
@@ -302,7 +302,7 @@ test('a recording goes on under a drawing, with the button that ends it above', 
   await page.getByRole('tab', { name: 'Замер' }).click()
   await page.getByRole('button', { name: 'Нарисовать' }).click()
   await page.locator('.contour-editor-overlay').waitFor()
-  await page.clock.runFor(1500) // What ends a recording by itself looks twice a second.
+  await page.clock.runFor(1500) // The check that ends a recording by itself runs twice a second.
   await page.getByRole('button', { name: /Остановить запись/ }).click()
   await saveStatus(page, 'Голосовая заметка сохранена')
   await expect.poll(countLocks).toBe(0)

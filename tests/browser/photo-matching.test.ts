@@ -16,9 +16,9 @@ interface DrawnPath {
 
 declare global {
   interface Window {
-    /** What the layer has drawn last, in pixels of the page from the scene's corner. */
+    /** The lines that the layer over the photo has drawn last, in pixels of the page from the scene's corner. */
     drawn: DrawnPath[]
-    /** Its words, too. */
+    /** The words that the layer has drawn last. */
     written: string[]
     /** How often the layer was drawn. */
     drawings: number
@@ -53,7 +53,7 @@ beforeEach(() => {
   expect(errors).toEqual([])
 })
 
-/** Before the page's own scripts. */
+/** Keeps what is drawn over the photo. Runs before the page's own scripts. */
 function recordDrawing() {
   const { prototype } = CanvasRenderingContext2D
   const { beginPath, moveTo, lineTo, stroke, clearRect, fillText } = prototype
@@ -136,7 +136,7 @@ async function choose(photo: PhotoName) {
     .waitFor()
 }
 
-/** Where the photo is shown; it fills the scene's box one way. */
+/** Where the photo is shown: it fills the scene's width or its height. */
 async function shownPhoto(photo: PhotoName) {
   const { width, height } = await readShot(photo)
   const box = await page.locator('#three-d-scene').boundingBox()
@@ -147,10 +147,10 @@ async function shownPhoto(photo: PhotoName) {
 }
 
 interface ClickOptions {
-  /** On the middle of the mark, not on the nearest whole pixel. */
+  /** Clicks on the middle of the mark, not on the nearest whole pixel. */
   isExact?: boolean
   beside?: number
-  /** Marks this corner only, not the next one there, too. */
+  /** Clicks twice, which marks this corner only, not the next one there, too. */
   isDouble?: boolean
 }
 
@@ -215,7 +215,7 @@ test('after a failed photo the next try sends only what is missing', async () =>
   await said('project-photo-status', 'Добавлено фото: 3.')
   expect(count).toBe(3)
   await page.unroute('**/photos')
-  errors.length = 0 // The browser reports each refusal.
+  errors.length = 0 // The browser reports each refused request as an error.
 })
 
 test('ten corners: the outline lies on the photo’s edges, after saving and opening again too', async () => {
@@ -337,7 +337,7 @@ test('a region to protect is outlined, counted and taken away', async () => {
   const { x, y, left, top } = await shownPhoto('walk.jpg')
   const clickAt = (right: number, down: number) =>
     page.mouse.click(x + left + right, y + top + down)
-  await clickAt(-20, 50) // Beside the photo.
+  await clickAt(-20, 50) // This click falls beside the photo.
   await clickAt(50, 50)
   await clickAt(150, 50)
   await press('finish-protection-mask-region')
@@ -374,7 +374,7 @@ test('a camera that points have found is replaced only after a question', async 
     void question.dismiss()
   })
   await press('save-photo-alignment')
-  await press('toggle-reference-points') // It opens the photo, with the points that led to its camera.
+  await press('toggle-reference-points') // The button opens the photo, with the points that led to its camera.
   await said('reference-point-status', 'Минимум 4 разные точки')
   expect(await page.locator('#reference-point-list b').count()).toBe(4)
   page.once('dialog', (question) => {
@@ -404,7 +404,7 @@ test('a photo that was removed without an answer goes at the next try', async ()
   await page.unroute('**/photos/*')
   await remove()
   await said('project-photo-status', 'Осталось фото: 3.')
-  errors.length = 0 // The browser reports each refusal.
+  errors.length = 0 // The browser reports each refused request as an error.
 })
 
 test('another photo chosen while one is loading gets nothing of it', async () => {

@@ -16,7 +16,7 @@ declare global {
   interface Window {
     /** Graphics contexts that the page has not given back. */
     heldContexts(): number
-    /** Pictures that it keeps in the browser's memory. */
+    /** Pictures that the page keeps in the browser's memory. */
     heldPictures(): number
   }
 }
@@ -24,7 +24,7 @@ declare global {
 const site = useSite()
 const PROJECTS = '/api/admin/three-d-projects'
 const LINE = '#project-photo-status'
-/** Small ones, since there is no graphics card. */
+/** The photos are small, since there is no graphics card. */
 const PHOTO_WIDTH = 400
 const FRAMES = 3
 
@@ -101,7 +101,7 @@ async function addProject() {
   await save({ photoAlignments })
 }
 
-/** As a colleague would, in a page of their own. */
+/** Saves the project as a colleague would, in a page of their own. */
 async function save(changes: Partial<ThreeDProject>) {
   const stored = await storedProject()
   const { revision: expectedRevision } = stored
@@ -180,7 +180,7 @@ test('an order whose answer got lost is not carried out twice', async () => {
   await page.getByRole('button', { name: 'Выбрать для клиента' }).click()
   await said('Вариант выбран для клиентской версии.')
 
-  // A ready ceiling is another order, and the chosen frame shows another light.
+  // A ready ceiling makes another order, without the chosen frame, which shows another light.
   await page.locator('#photo-render-ceiling').selectOption('classic')
   await order()
   await said('Вариант готов.')
@@ -230,7 +230,7 @@ test('frames that were thrown away leave no graphics context and no picture behi
   await frames().getByRole('button', { name: 'Удалить' }).click()
   await frames().waitFor({ state: 'detached' })
   const before = await held()
-  // A hint has raised the version, and the page has not heard of it: that is nobody's other design.
+  // A changed photo view has raised the project's version without the page's knowledge: that is nobody's other design.
   await ask('PUT', `${PROJECTS}/${project.id}/photos/${photos.entrance}/view`, { view: null })
   for (let count = 0; count < FRAMES; count += 1) {
     await makeFrame()
@@ -271,7 +271,7 @@ test('a picture that comes after its project was left is not shown in the next o
   await asked
   await page.locator('#new-project').dispatchEvent('click')
   const answered = page.waitForResponse('**/photo-renders')
-  const refreshed = page.waitForRequest('**/api/modules/*') // what the page does last of all
+  const refreshed = page.waitForRequest('**/api/modules/*') // The page makes this request last of all.
   release()
   expect((await answered).status()).toBe(200)
   await refreshed

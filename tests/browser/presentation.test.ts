@@ -33,7 +33,7 @@ beforeAll(async () => {
 async function openEditor() {
   await page.goto(`${site.web}/three-d.html?module=${MODULE}&project=${project.id}`)
   await said('project-status', 'Открыт проект')
-  // They pass by themselves; nobody here waits for that.
+  // Notices would pass by themselves, but no test here waits for that.
   await page.addStyleTag({ content: '.ui-notices { display: none }' })
   await page.getByText('Презентация для клиента').click()
 }
@@ -94,7 +94,7 @@ test('pictures are taken in full size, and leave the scene as it was, also when 
   expect(errors.splice(0)).toEqual([expect.stringContaining('Out of memory')])
 })
 
-/** Of paper that a page takes. */
+/** How many sheets of paper a printed page takes. */
 async function sheetsOf(printed: Page) {
   const paper = (await printed.pdf({ preferCSSPageSize: true })).toString('latin1')
   return paper.match(/\/Type \/Page\b/g)?.length
@@ -125,7 +125,7 @@ test('the sheet stands on one page of A4, whatever the project is called', async
   }, project.name)
 })
 
-/** Of the answer to a request for a new version: its public address. */
+/** The public address of a new version, out of the answer to the request for it. */
 async function publicAddressOf(asked: Promise<{ json(): Promise<unknown> }>) {
   const { release } = (await (await asked).json()) as { release: { publicToken: string } }
   return `${site.web}/api/three-d-releases/${release.publicToken}`
@@ -141,7 +141,7 @@ test('a version opens for its client with its last picture, and is one however o
   const kinds: string[] = []
   const loseSome = async (route: Route) => {
     kinds.push(route.request().postDataJSON().kind)
-    if (kinds.length === 5) await route.fetch() // Stored all the same.
+    if (kinds.length === 5) await route.fetch() // The fifth picture is stored, though its answer gets lost.
     return [2, 5].includes(kinds.length) ? route.abort() : route.continue()
   }
   await page.route(RENDERS, loseSome)
@@ -186,7 +186,7 @@ test('a version opens for its client with its last picture, and is one however o
   const { release } = await (await context.request.get(version)).json()
   const { id: variantId, name: variant, design } = release.variants[1]
   await context.request.post(`${version}/selection`, { data: { variantId, design } })
-  // In the middle of an edit the page goes on with its version, and the paper tells of it.
+  // In the middle of an edit the page keeps its version, and the printed sheet tells of the newer one.
   const [piece] = await page.locator('#obstacle-list .three-d-row-text').all()
   await piece?.evaluate((row: HTMLElement) => row.click())
   const [sheet] = await Promise.all([page.waitForEvent('popup'), press('Открыть лист проекта')])

@@ -72,7 +72,7 @@ test('input that is offered late says that the order has changed since', async (
   await page.close()
 
   const next = await context.newPage()
-  // It waits for the living tab until the test ends that.
+  // The new page waits for a sign of the living tab until the test ends that.
   await next.addInitScript(() => {
     const waiting = new AbortController()
     AbortSignal.timeout = () => waiting.signal
@@ -172,7 +172,7 @@ test('input of a new order never gets into another one that was stored meanwhile
 
   const next = await context.newPage()
   await next.addInitScript(() => {
-    AbortSignal.timeout = () => new AbortController().signal // It waits for the first tab, however long.
+    AbortSignal.timeout = () => new AbortController().signal // The new page waits for the first tab, however long.
   })
   await next.goto(`${site.web}/estimate.html`)
   await next.locator('.estimate-order-card').first().waitFor()
@@ -217,7 +217,7 @@ test('what is typed into an order that a colleague deletes goes on as a new one'
   const listed = await page.locator('#estimate-list-hint').textContent()
   await page.getByRole('button', { name: 'Восстановить' }).click()
   await saveStatus(page, 'Сохранено · версия 1')
-  expect(await page.locator('#estimate-list-hint').textContent()).toBe(listed) // One went, one came.
+  expect(await page.locator('#estimate-list-hint').textContent()).toBe(listed) // One order went, one came.
   const stored = site.service.records.list('estimates').at(-1)
   expect(stored?.document.customer.name).toBe('Дача, второй дом')
   expect(stored?.document.rooms).toHaveLength(estimate.rooms.length)
@@ -319,7 +319,7 @@ test('one lost answer at the start makes nobody of who is signed in', async () =
   await page.reload()
   await typeNew(page, 'Баня у реки')
   await page.unroute(question)
-  await saveStatus(page, 'Сохранено · версия 1') // asked again, without anybody's doing
+  await saveStatus(page, 'Сохранено · версия 1') // The page has asked again by itself.
   expect(stored()).toContain('Баня у реки')
 
   const next = await context.newPage()

@@ -52,7 +52,7 @@ test('rooms are taken back, copied and deleted, each without its neighbours', as
       .locator('.estimate-room-name')
       .evaluateAll((fields) => fields.map((field) => (field as HTMLInputElement).value))
   const back = page.getByRole('button', { name: '‹ Помещения' })
-  await stopTime(page) // Each is offered to be taken back for some seconds.
+  await stopTime(page) // The notices that offer to take a room back go after some seconds.
   for (const _ of [1, 2]) {
     await addRoom(page).click()
     await back.click()
@@ -60,7 +60,7 @@ test('rooms are taken back, copied and deleted, each without its neighbours', as
   const notices = await page.locator('#room-added-notices').boundingBox()
   const totals = await page.locator('#summary-bar').boundingBox()
   expect((notices?.y ?? 0) + (notices?.height ?? 0)).toBeLessThan(totals?.y ?? 0)
-  await page.setViewportSize({ width: 390, height: 544 }) // The keyboard is open: fields need the foot.
+  await page.setViewportSize({ width: 390, height: 544 }) // An open keyboard leaves the foot of the page to the fields.
   expect((await page.locator('#room-added-notices').boundingBox())?.y).toBeLessThan(64)
   await page.setViewportSize(PHONE.viewport)
   await page.locator('.estimate-room-notice').first().getByText('Отменить').click()
@@ -159,7 +159,7 @@ test('numbers count as people type them, and what is no number keeps the total a
   expect(await totals.textContent()).toContain('итог неполный')
   await quantity.fill('0')
   expect(await totals.textContent()).toContain('Итог полный')
-  await quantity.fill('') // Somebody calls before the next number stands there.
+  await quantity.fill('') // A phone call comes before the next number stands there.
   expect(await totals.textContent()).toContain('итог неполный')
   await quantity.fill('6')
   await price.fill('1 500')
@@ -181,7 +181,7 @@ test('numbers count as people type them, and what is no number keeps the total a
   await source.selectOption('вручную')
   expect([await quantity.inputValue(), await quantity.isEnabled()]).toEqual(['20', true])
   await source.selectOption('= периметр')
-  await source.press('ArrowUp') // past the area
+  await source.press('ArrowUp') // The first key passes over the area.
   await source.press('ArrowUp')
   expect([await quantity.inputValue(), await quantity.isEnabled()]).toEqual(['18', true])
   await quantity.fill('6')
@@ -198,7 +198,7 @@ test('numbers count as people type them, and what is no number keeps the total a
     expect(await discount.inputValue()).toBe('')
   }
 
-  await stopTime(page) // So it is here.
+  await stopTime(page) // The notice that offers to take a line back goes after some seconds.
   await page.getByRole('button', { name: 'Удалить строку «Багет»' }).press('Enter')
   const focused = page.locator(':focus')
   expect(await focused.getAttribute('aria-label')).toBe('Удалить строку «Светильник»')
@@ -281,7 +281,7 @@ test('what the page has filled in gives way to what is typed, and a second tap s
   await page.keyboard.press('End')
   await page.keyboard.type(' 2')
   expect(await name.inputValue()).toBe('Кухня 2')
-  // Emptied to type another: no order with a nameless room could be sent.
+  // A name that is emptied to type another comes back: no order with a nameless room could be sent.
   await page.getByRole('heading', { name: 'Способ замера' }).tap()
   await caughtUp(page) // Nobody comes back to a field as fast as a test.
   await name.fill('')
@@ -349,7 +349,7 @@ test('a line of one’s own is a single piece once it has a price, unless somebo
   await page.reload()
   await rows.last().waitFor({ state: 'attached' })
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('work'))
-  await rows.nth(1).getByLabel('Цена, ₽').fill('') // It came with a price.
+  await rows.nth(1).getByLabel('Цена, ₽').fill('') // The line came with a price.
   await expectOncePriced({ 1: '0', 2: '1', 3: '3ю5' })
 
   await addLine('Ковёр')

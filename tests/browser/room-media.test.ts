@@ -38,7 +38,7 @@ test('five photos of a new room arrive once while its notes are typed and the ne
   const { page } = await openNewRoom('Пять фото')
   const line = [
     (route: Route) => route.continue(),
-    // Carried out, but nobody hears of it.
+    // The service carries the request out, but nobody hears of it.
     async (route: Route) => {
       await route.fetch()
       await route.abort()
@@ -187,7 +187,7 @@ test.each(['refused', 'taken'])(
     signedOut.open()
     await (await answered).finished()
     await caughtUp(page)
-    // The password is looked up in another window.
+    // Somebody looks the password up in another window, and comes back.
     await page.evaluate(() => window.dispatchEvent(new Event('focus')))
     await page.getByRole('button', { name: 'Войти в компанию' }).click()
     await page.locator('#company-login').fill('anna')
@@ -206,7 +206,7 @@ test('a photo that arrives while its estimate is opened again is there', async (
   const id = new URL(page.url()).searchParams.get('estimate')
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.show('orders'))
   await page.getByRole('button', { name: '+ Новый замер' }).click()
-  // Read before the photo is stored, and heard of after it.
+  // The estimate is read before the photo is stored, but arrives after that.
   await page.route(
     new RegExp(`/estimates/${id}$`),
     async (route) => {
@@ -242,7 +242,7 @@ test('a picture that is not ready for ten minutes disturbs nobody', async () => 
   const { page, context } = await openNewRoom('Долгая картинка')
   await pickPhotos(page, [await jpeg('one')])
   await page.locator('.estimate-photo-cell').waitFor()
-  // Ten minutes of questions every two seconds, in as many seconds as they take.
+  // The page asks every two seconds for ten minutes: here its waits are 8 ms.
   await page.evaluate(() => {
     const later = window.setTimeout
     const hasten = (task: () => void, ms?: number) => later(task, ms === 2000 ? 8 : ms)
@@ -338,7 +338,7 @@ test('marks are sent on the photo that they were drawn on, or not at all', async
   const sizeOf = ({ clientWidth, clientHeight }: Element) => [clientWidth, clientHeight]
   expect(await canvas.evaluate(sizeOf)).toEqual(await photo.evaluate(sizeOf))
   await page.setViewportSize(PHONE.viewport)
-  await page.route('**/photos/*/full', () => {}) // never comes
+  await page.route('**/photos/*/full', () => {}) // The full photo never comes.
   await page.locator('.visualization-sources button').nth(1).click()
   await page.getByRole('button', { name: 'Светильник', exact: true }).click()
   await canvas.click()
@@ -435,11 +435,11 @@ test('what a phone has taken without a network reaches the company once', async 
   await first.locator('.estimate-photo-cell').waitFor()
   await startRecording(first, /Записать голосовую/)
   await first.getByRole('tab', { name: 'Замер' }).click()
-  // The notice with its button goes with the employee.
+  // The notice with the button that ends the recording stays when the employee goes to another tab.
   await first.getByRole('button', { name: /Остановить запись/ }).click()
   await first.getByRole('tab', { name: 'Фото' }).click()
   await first.locator('.estimate-voice-note').waitFor()
-  // A round room has no walls to follow.
+  // A round room has no walls that a guided walk could follow.
   await first.getByRole('tab', { name: 'Замер' }).click()
   await first.getByRole('button', { name: 'Круг', exact: true }).click()
   await first.getByLabel('Диаметр, см').first().fill('400')
@@ -450,7 +450,7 @@ test('what a phone has taken without a network reaches the company once', async 
   await first.getByText('Усложнить форму').click()
   await first.getByRole('button', { name: 'Отменить последнее изменение контура' }).first().click()
   await first.getByRole('tab', { name: 'Фото' }).click()
-  // Each is the only copy, and one tap deletes it.
+  // Photo and voice note are each the only copy, and one tap deletes them: they can be taken back.
   for (const [name, kept] of [
     ['Удалить фото', '.estimate-photo-cell'],
     ['Удалить', '.estimate-voice-note'],
@@ -462,7 +462,7 @@ test('what a phone has taken without a network reaches the company once', async 
     await notice.getByRole('button', { name: 'Отменить' }).click()
     await first.locator(kept).waitFor()
   }
-  // The second tap of somebody impatient hits the next one.
+  // The second tap of somebody impatient deletes the next photo, too.
   await takePhoto(first, '#aabb22')
   const expectPhotos = (count: number) =>
     expect.poll(() => first.locator('.estimate-photo-cell').count()).toBe(count)

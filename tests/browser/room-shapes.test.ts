@@ -5,7 +5,7 @@ import { openEstimates, useSite } from './site.ts'
 
 const site = useSite()
 
-/** A room of an order of its own, with a canvas that follows its area. */
+/** Begins an order with one room and a canvas that follows its area. */
 async function measureRoom(customer: string, lengthCm: number, widthCm: number) {
   const { page, errors } = await openEstimates(site, 'anna')
   await page.getByRole('button', { name: '+ Новый замер' }).click()
@@ -18,12 +18,12 @@ async function measureRoom(customer: string, lengthCm: number, widthCm: number) 
   await page.getByText('+ Добавить', { exact: true }).click()
   await page.getByRole('button', { name: 'Полотно', exact: true }).click()
   await page.getByRole('tab', { name: 'Замер' }).click()
-  // The line follows at once: the service's answer would bring its quantity later.
+  // The quantity is read at once: the service's answer would bring it later.
   const canvas = () => page.locator('.estimate-item-row').getByLabel('Кол-во').inputValue()
   return { page, errors, length, canvas }
 }
 
-/** Fills in the form, and leaves the rest to the test. */
+/** Fills in the form that cuts a corner; the test presses its button. */
 async function openCornerCut(page: Page, [toA, toC]: [number, number]) {
   await page.getByText('Усложнить форму').click()
   const corners = page.locator('.estimate-room-corners')
@@ -84,7 +84,7 @@ test('a cut corner is gone once the length is typed anew, also when it is the sa
     for (const key of keys) await page.keyboard.press(key)
     await isNow(...expected)
   }
-  // Who leaves the field empty has thought better of it.
+  // Whoever leaves the field empty keeps the cut corner.
   await page.getByRole('heading', { name: 'Прямоугольник' }).click()
   await anew.click()
   await isNow('18', true, 'Размеры подтверждены')
@@ -94,7 +94,7 @@ test('a cut corner is gone once the length is typed anew, also when it is the sa
   await corners.locator('summary').click()
   const undo = corners.getByRole('button', { name: 'Отменить последнее изменение' })
   for (const _ of ['typed anew', 'cut']) await undo.click()
-  await length.fill('510') // What the undo has told of the shape would be wrong now.
+  await length.fill('510') // What the undo's notice says of the shape would be wrong now.
   expect(await page.locator('.ui-notice').allInnerTexts()).toEqual([])
   expect(errors).toEqual([])
 })
@@ -115,7 +115,7 @@ test('a size deleted letter by letter leaves the measured room and its price as 
   await page.keyboard.press('End')
   const steps: [key: string, lengthMm: number, quantity: number, isConfirmed: boolean][] = [
     ['Backspace', 520, 1.98, true],
-    ['Backspace', 50, 0.19, false], // the start of a longer one, as long as nobody leaves the field
+    ['Backspace', 50, 0.19, false], // 5 cm may be the start of a longer size, as long as nobody leaves the field
     ['Backspace', 5200, 19.76, false],
     ['5', 50, 0.19, false],
     ['2', 520, 1.98, true],
@@ -131,7 +131,7 @@ test('a size deleted letter by letter leaves the measured room and its price as 
     await page.keyboard.press(key)
     expect.soft(await storedOnceSaid(/^Сохранено/), key).toEqual(expected)
   }
-  // What can't be read vouches for nothing.
+  // A size that can't be read leaves the room unconfirmed.
   await page.keyboard.press('Tab')
   expect(await storedOnceSaid('Введите длину и ширину числом')).toEqual([60, 0.23, false])
   expect(errors).toEqual([])

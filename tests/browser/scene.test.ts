@@ -1,4 +1,4 @@
-// The ground of every 3D page, on one furnished room: frames only when asked for, nothing left behind by
+// The view that every 3D page draws with, on one furnished room: frames only when asked for, nothing left behind by
 // rebuilding, and a room that comes back after the phone took its graphics memory.
 
 import type { Page } from 'playwright-core'
@@ -30,7 +30,7 @@ beforeAll(async () => {
 
 const PICTURE = { width: 160, height: 120 }
 
-/** Of a small picture, taken in the turn in which it is drawn. */
+/** The mean colour of a small picture, read in the turn in which it is drawn. */
 const meanColor = () =>
   page.evaluate(
     ({ width, height }) =>
@@ -56,7 +56,7 @@ test('a still room draws nothing, many changes draw one frame', async () => {
 })
 
 test('fifty rebuilds leave no geometry, picture or shader behind', async () => {
-  // Which shaders, not only how many: a compiled one costs as much as many frames.
+  // The shaders are compared themselves, not only their number: compiling one costs as much as many frames.
   const held = () =>
     page.evaluate(() => {
       const { memory, programs } = window.view.renderer.info

@@ -9,14 +9,14 @@ import { buildPages } from '../../platform/server/build.ts'
 
 declare module 'vitest' {
   interface ProvidedContext {
-    /** Answers with the folders of the built pages, as soon as there are any. */
+    /** The address that answers with the folders of the built pages, as soon as there are any. */
     pages: string
   }
 }
 
 /**
- * Builds the pages of both settings, once for all tests that ask for them. Browser tests surely do, and load their
- * own code meanwhile.
+ * Builds the pages of both settings, once for all tests that ask for them. For browser tests the build begins at once,
+ * while they load their own code.
  */
 export default async function setup(project: TestProject) {
   // A folder of its own: another run of the tests in this checkout must not rebuild these pages.
@@ -27,7 +27,7 @@ export default async function setup(project: TestProject) {
     return pages
   }
   if (project.vitest.state.getPaths().some((path) => path.includes('tests/browser')))
-    build().catch(() => {}) // Told to whoever asks.
+    build().catch(() => {}) // Whoever asks for the pages is told of a failure.
   const server = createServer((_, response) => {
     build().then(
       (built) => response.end(JSON.stringify(built)),

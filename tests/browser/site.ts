@@ -17,11 +17,11 @@ import { findBrowser } from '../../scripts/install.mjs'
 export { MODULE }
 
 export const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true }
-/** Keeps its pages, and so starts without a network; the others save the time that this takes. */
+/** This phone keeps its pages, and so starts without a network; the others save the time that this takes. */
 export const OFFLINE_PHONE = { ...PHONE, serviceWorkers: 'allow' } as const
 export const LAPTOP = { viewport: { width: 1280, height: 800 } }
 
-/** Ends a wait for what never comes. Without a graphics card a room's first picture may take half a minute. */
+/** How long to wait for what may never come. Without a graphics card a room's first picture may take half a minute. */
 export const HANGING_MS = 120_000
 
 type ContextOptions = Parameters<Browser['newContext']>[0]
@@ -36,9 +36,9 @@ export interface Site {
 }
 
 /**
- * One for the files that run one after the other: side by side they would wait for each other's pictures.
- * Rooms are drawn by Mesa, which remembers the shaders of earlier runs, everything else as without a graphics
- * card; a machine that lacks Mesa does it in Chromium's own, slower way.
+ * One browser serves all files, which run one after the other: side by side they would wait for each other's pictures.
+ * Rooms are drawn by Mesa, which remembers the shaders of earlier runs, everything else as without a graphics card; a
+ * machine that lacks Mesa does it in Chromium's own, slower way.
  */
 const BROWSER: LaunchOptions = {
   executablePath: findBrowser(),
@@ -101,7 +101,7 @@ export function useSite(): Site {
 
 async function closeAll(contexts: readonly BrowserContext[]) {
   const close = async (context: BrowserContext) => {
-    // A page may still load what a test answers for the service.
+    // A closing page may still wait for an answer that the test gives in the service's place.
     const answered = [context, ...context.pages()]
     await Promise.all(answered.map((one) => one.unrouteAll({ behavior: 'ignoreErrors' })))
     await context.close()
@@ -129,7 +129,7 @@ export async function signInOnPhone(page: Page, login: string, earlierWork = 'ke
   await page.locator('.estimate-app').waitFor()
 }
 
-/** As somebody sets them in the browser: a page's media queries know nothing of letters that it sets itself. */
+/** Sets the letters as somebody does in the browser's own settings: media queries follow only these. */
 export async function setLetters(page: Page, standard: number) {
   const browser = await page.context().newCDPSession(page)
   await browser.send('Page.setFontSizes', { fontSizes: { standard } })
@@ -138,17 +138,17 @@ export async function setLetters(page: Page, standard: number) {
 /** From now on time passes only by `page.clock.runFor`, on all pages of the context, until `page.clock.resume`. */
 export async function stopTime(page: Page) {
   await page.clock.install()
-  await page.clock.pauseAt(Date.now() + 60_000) // It can't go back, however long the way there takes.
+  await page.clock.pauseAt(Date.now() + 60_000) // The clock can't go back, however long the call takes.
 }
 
-/** What has reached the page until now is dealt with: the answer to this question comes after it. */
+/** Waits until the page has dealt with all that has reached it: the answer to this request comes after that. */
 export const caughtUp = (page: Page) =>
   page.evaluate(async () => void (await (await fetch(location.href)).text()))
 
-/** In 3D a quick second press in one place does nothing: after this the next one counts, however soon it comes. */
+/** Presses a key: in 3D a quick second press in one place does nothing, but after a key each press counts. */
 export const restHand = (page: Page) => page.keyboard.press('Shift')
 
-/** Each half tells its own time: a busy machine may let more pass between them than any hand. */
+/** Both presses name their own time: a busy machine may let more pass between them than any hand. */
 export async function pressTwice(page: Page, target: Locator | { x: number; y: number }) {
   const { x, y } = 'hover' in target ? await middleOf(target) : target
   const browser = await page.context().newCDPSession(page)
@@ -175,7 +175,7 @@ async function middleOf(target: Locator) {
   return { x: box.x + box.width / 2, y: box.y + box.height / 2 }
 }
 
-/** For what waits until a test lets it go on. */
+/** A wait for `opened` lasts until the test calls `open`. */
 export function createGate() {
   let open = () => {}
   const opened = new Promise<void>((resolve) => {

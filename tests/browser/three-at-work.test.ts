@@ -36,7 +36,6 @@ const site = useSite()
 // ---- People ----
 
 let people: Person[]
-/** What happened in this round. */
 let story: string[] = []
 const log = (text: string) => void story.push(text)
 
@@ -61,7 +60,7 @@ interface Edit {
   isChosenAway: boolean
 }
 
-/** One round; answers what is wrong in the end. */
+/** Plays one round; answers what is wrong in the end. */
 async function play(seed: number) {
   const chance = seededRandom(seed)
   const pick = <Choice>(choices: readonly Choice[]) =>
@@ -82,9 +81,11 @@ async function play(seed: number) {
   const storedCells = () => cellsIn(stored().document)
   const start = storedCells()
   const edits: Edit[] = []
-  /** On the phone a whole version is chosen, with parts that nobody has edited there. */
+  /**
+   * Values replaced by choosing the own version: on the phone a whole order, with parts that nobody has edited there.
+   */
   const chosen: { who: string; cell: string }[] = []
-  /** By the ids of their rooms. */
+  /** The ids of the rooms that were photographed. */
   const photographed: string[] = []
   const wrong: string[] = []
   let isFromBackup = false
@@ -113,7 +114,7 @@ async function play(seed: number) {
     }
   }
 
-  /** Somebody else, at a desk of their own. */
+  /** Somebody else photographs a room, at a desk of their own. */
   async function photograph() {
     const { id: roomId = '' } = pick(stored().document.rooms)
     const imageDataUrl = `data:image/jpeg;base64,${photoWith(String(photographed.length))}`
@@ -126,8 +127,8 @@ async function play(seed: number) {
   }
 
   /**
-   * Nobody is asked unless two have changed the same part, of which a photo is none, unless its room was removed.
-   * The phone compares whole orders.
+   * Notes a question that was asked without need. Somebody may be asked where two have changed the same part, and about
+   * a photo if its room was removed. The phone compares whole orders.
    */
   function askedFor({ name, isPhone }: Person, what: string) {
     const own = edits.filter(({ who }) => who === name)
@@ -142,7 +143,7 @@ async function play(seed: number) {
     if (!isMeant && !isFromBackup) wrong.push(`${name} is asked without need: ${what}`)
   }
 
-  /** Only the page itself comes, and the input that was left in this browser. */
+  /** Reloads the page while the service is silent: only the page comes, and the input that was left in this browser. */
   async function reloadWithoutService(person: Person) {
     const { page, name } = person
     log(`${name} reloads without the service`)
@@ -187,7 +188,7 @@ async function play(seed: number) {
       const { who, cell, to } = edit
       const isStored = before[cell] === to
       if (who === name && !isMine && !isStored) edit.isChosenAway = true
-      // It may ask for whatever the service has lost, whoever has typed it.
+      // After a restored backup the page may ask for whatever the service has lost, whoever has typed it.
       if (isFromBackup && isStored === isMine && (held[cell] === to) !== isMine)
         edit.isChosenAway = true
       if (who !== name && mayReplace && isStored && (isChoice || ownParts.includes(partOf(cell))))
@@ -198,7 +199,7 @@ async function play(seed: number) {
     const now = await cellsOf(person)
     const isTypedBefore = (cell: string) =>
       edits.some((edit) => edit.who === name && edit.cell === cell && edit.to === now[cell])
-    // Older input of their own has come back in the very place.
+    // This person's own older input has come back in the same place.
     for (const edit of edits)
       if (edit.who === name && edit.to === shown[edit.cell] && isTypedBefore(edit.cell))
         edit.isChosenAway ||= edit.to !== now[edit.cell]
@@ -221,7 +222,7 @@ async function play(seed: number) {
       const shown = await cellsOf(person)
       const revision = Number(/Версия (\d+)/.exec(await syncStatusOf(person))?.[1])
       log(`${person.name} has version ${revision}, the service ${stored().revision}`)
-      // A newer number is taken without a question.
+      // A page takes a version with a higher number without a question.
       if (!person.isPhone && revision < stored().revision)
         for (const edit of edits)
           edit.isChosenAway ||= shown[edit.cell] === edit.to && storedCells()[edit.cell] !== edit.to
@@ -318,7 +319,7 @@ const textOf = (cells: Cells) => JSON.stringify(Object.entries(cells).sort())
 /** For a longer play: SEEDS=1-300. */
 const [first = 0, last = 0] = (process.env.SEEDS ?? '').split('-').map(Number)
 const longer = Array.from({ length: last - first + 1 }, (_, index) => first + index)
-/** These have once lost work. */
+/** These rounds have once lost work. */
 const seeds = first ? longer : [18, 19, 218]
 
 test.each(seeds)('round %i: nobody loses anything, and all agree', async (seed) => {

@@ -18,13 +18,13 @@ async function openSignedIn() {
   return opened
 }
 
-/** The newest projects first. */
+/** The stored projects, the newest first. */
 async function storedProjects(page: Page) {
   const answer = await page.request.get(`${site.web}${PROJECTS}?module=${MODULE}`)
   return (await answer.json()).projects
 }
 
-/** The browser's own questions, as they come. */
+/** Agrees to all of the browser's own questions, and answers their texts as they come. */
 function agreeToAll(page: Page): string[] {
   const questions: string[] = []
   page.on('dialog', (question) => {

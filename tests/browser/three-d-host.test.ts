@@ -15,7 +15,7 @@ import {
 } from './site.ts'
 
 declare global {
-  /** Only on the pages of this file: what was asked of the framed pages. */
+  /** What was asked of the framed pages. Only the pages of this file have it. */
   var asked: string[]
 }
 
@@ -39,7 +39,7 @@ async function useSmallPages(page: Page) {
     )
 }
 
-/** Of the framed pages, since the last time. */
+/** Expects what was asked of the framed pages since the last time. */
 async function expectAsked(page: Page, expected: string[]) {
   await page.waitForFunction((count) => globalThis.asked?.length >= count, expected.length)
   expect(await page.evaluate(() => asked.splice(0))).toEqual(expected)
@@ -193,7 +193,7 @@ test('a room opens in 3D in the app once the service has its measurement', async
   await page.evaluate(() => window.KORVANT_3D_HOST?.close())
   expect(await page.getByRole('tab', { selected: true }).textContent()).toBe('3D')
 
-  // Its photos go first, and a slow line takes a while.
+  // The room's photos are sent before it opens, and a slow line takes a while.
   const sendPhotos = await holdRequests(page, /\/photos$/)
   await page.getByRole('tab', { name: 'Фото' }).click()
   await takePhoto(page)
@@ -368,7 +368,7 @@ test('a room that is left before its 3D project has come does not open over the 
 
 test('an error page that comes in place of the editor does not stay over the estimate', async () => {
   const { page } = await openEstimates(site, 'owner')
-  // Not every browser tells a page the number of an answer.
+  // The error page comes with status 200: not every browser tells a page the status of an answer.
   await page.route('**/three-d.html*', (route) =>
     route.fulfill({ contentType: 'text/html', body: '<h1>502 Bad Gateway</h1>' }),
   )
@@ -378,7 +378,7 @@ test('an error page that comes in place of the editor does not stay over the est
   await saveStatus(page, /^Не удалось загрузить 3D/)
   expect(await frameTitles(page)).toEqual([])
 
-  // Once it has opened, nobody is told any more that it did not.
+  // Once the editor has opened, nobody is told any more that it did not.
   await page.unroute('**/three-d.html*')
   await page.getByRole('button', { name: 'Открыть 3D', exact: true }).click()
   await saveStatus(page, /^(?!Не удалось)/)

@@ -9,7 +9,7 @@ import type * as widget from '../../src/widgets/three-d-menu/index.ts'
 import { openPage, PHONE, useSite } from './site.ts'
 
 declare global {
-  /** Only within the page of this file. */
+  /** The menu's module and what the test makes with it. Only the page of this file has them. */
   var menuWidget: typeof widget
   var menu: ReturnType<typeof widget.createThreeDMenu>
   var menuState: Partial<widget.ThreeDMenuState>
@@ -97,7 +97,7 @@ test('the drawer follows the finger, and a short way is a tap', async () => {
   await page.clock.install()
   await handle().tap()
   expect(await isExpanded()).toBe(true)
-  await page.clock.runFor(600) // A click so soon after would be the tap's.
+  await page.clock.runFor(600) // A click so soon after would count as the tap's own.
   await handle().press('Enter')
   expect(await isExpanded()).toBe(false)
 })

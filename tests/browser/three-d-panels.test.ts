@@ -135,7 +135,7 @@ test('furniture moves up to the wall, and what is half typed stays meanwhile', a
   const form = page.locator('#object-editor')
   const status = () => textOf(page, 'object-status')
   expect(await status()).toContain('поставлен на свободное место')
-  expect(await add.boundingBox()).toEqual(place) // The next piece is chosen there, too.
+  expect(await add.boundingBox()).toEqual(place) // The button has not moved: the next piece is added there, too.
 
   await form.getByLabel('Глубина, м').fill('0.5')
   const right = page.getByRole('button', { name: 'На 25 см вправо' }).first()
@@ -151,7 +151,7 @@ test('furniture moves up to the wall, and what is half typed stays meanwhile', a
   expect(await status()).toContain('внутри контура комнаты')
   expect(await form.getByLabel('Угол, °').inputValue()).toBe('90')
   await form.getByLabel('Глубина, м').fill('0.6')
-  expect(await form.getByLabel('Угол, °').inputValue()).toBe('0') // Nobody typed the refused one.
+  expect(await form.getByLabel('Угол, °').inputValue()).toBe('0') // Nobody typed the refused angle.
   await form.getByRole('button', { name: 'Отмена' }).click()
   expect(await form.getByLabel('Ширина, м').inputValue()).toBe('1.2')
 
@@ -341,7 +341,7 @@ test('a double press does one thing, by mouse and by key; steps go on counting',
   expect(await pieces.count()).toBe(1)
   const angle = async () => Number(await page.getByLabel('Угол, °').last().inputValue())
   const turn = page.locator('#rotate-obstacle-right')
-  await turn.click() // Its answer is shorter than the one before: at the end of the panel all moves down.
+  await turn.click() // This turn's message is shorter than the one before: at the end of the panel all moves down.
   const once = await angle()
   expect(Math.abs(once)).toBe(90)
   await pressTwice(page, turn)

@@ -97,7 +97,7 @@ test('five changes in one turn draw one frame, an idle page and a new name none'
 test('the corners of the room stand where the plan has them', async () => {
   const corners = project.contour.map(({ x, z }) => placeOf({ x, y: 0, z }))
   const middle = { x: SCENE.width / 2, y: SCENE.top + SCENE.height / 2 }
-  // No wall hides the nearest ones.
+  // No wall hides the corners nearest to the camera.
   const nearest = corners.toSorted((one, other) => other.y - one.y).slice(0, 2)
   for (const { x, y } of nearest) {
     const length = Math.hypot(x - middle.x, y - middle.y)
@@ -151,7 +151,7 @@ test('what the device takes for a palm moves no furniture', async () => {
   const chair = itemOf('armchair')
   const before = place(await itemText(chair.id))
   await pull(placeOf({ x: chair.x, y: 0.4, z: chair.z }), 'touchCancel')
-  await pull(placeOf({ x: chair.x + 0.8, y: 0, z: chair.z }), 'touchCancel') // By one of its arrows.
+  await pull(placeOf({ x: chair.x + 0.8, y: 0, z: chair.z }), 'touchCancel') // pulls one of its arrows
   // The next finger turns the camera, instead of pulling on.
   await pull({ x: SCENE.left + 20, y: SCENE.top + 20 }, 'touchEnd')
   expect(place(await itemText(chair.id))).toBe(before)
@@ -196,7 +196,7 @@ test('a finger on an arrow of the chosen piece moves that one, though another pi
 test('a finger on the chosen piece moves it freely, though an arrow lies over it there', async () => {
   const chair = itemOf('armchair')
   const from = placeOf({ x: chair.x + 0.25, y: 0, z: chair.z })
-  await pull(from, 'touchCancel') // Chosen by this, it has its arrows.
+  await pull(from, 'touchCancel') // This press chooses the chair, which then has its arrows.
   await pull(from, 'touchEnd', placeOf({ x: chair.x - 0.25, y: 0, z: chair.z + 0.35 }))
   const { x, z } = await standsAt(chair)
   expect(x).toBeLessThan(chair.x - 0.3)
@@ -226,7 +226,7 @@ test('a finger that comes down a little beside the ring still turns the piece', 
   const chair = await standsAt(itemOf('armchair'))
   const angle = () => frame.locator('#edit-obstacle-rotation').inputValue()
   const press = (id: string) => frame.locator(`#${id}`).dispatchEvent('click')
-  await pull(placeOf({ ...chair, y: 0.4 }), 'touchCancel') // Chosen by this.
+  await pull(placeOf({ ...chair, y: 0.4 }), 'touchCancel') // This press chooses the chair.
   await press('transform-rotate')
   await stillness(frame)
   const before = await angle()
@@ -333,7 +333,10 @@ const slide = (id: string, value: string) =>
     slider.dispatchEvent(new Event('input', { bubbles: true }))
   }, value)
 
-/** The narrow scene beside the drawer shows the whole room from farther away: over the shut one this is far enough. */
+/**
+ * Comes nearer while the drawer is open: there the whole room is seen from farther away than beside the shut drawer,
+ * for which this is still far enough.
+ */
 async function comeNearBesideDrawer() {
   const drawerHandle = frame.locator('#editor-panel-toggle')
   await drawerHandle.click()
@@ -373,7 +376,7 @@ test('two fingers on the room make an enlarged page small again', async () => {
 })
 
 test('a walk goes on as long as a button or a key is held', async () => {
-  /** Never comes when the room is drawn once for a press. */
+  /** Waits for several frames: a room that is drawn once for a press never has them. */
   const goesOn = async () => {
     const before = (await figures()).frames ?? 0
     await expect.poll(async () => (await figures()).frames).toBeGreaterThan(before + 2)
@@ -462,7 +465,7 @@ test('what stands typed counts before the piece is moved; what does not fit stay
     await pull(from, 'touchEnd', { x: from.x - 8, y: from.y - 6 })
     return [(await itemText(chair.id))?.match(/[\d.]+/)?.[0], await width.inputValue()]
   }
-  await move() // Chosen by this.
+  await move() // The first pull chooses the chair.
   await width.evaluate((field: HTMLInputElement) => {
     field.value = '0.9'
   })
@@ -487,7 +490,7 @@ test.each([
   async (_name, mode, { x, y, z }, aside) => {
     const chair = await standsAt(itemOf('armchair'))
     const press = (id: string) => frame.locator(`#${id}`).dispatchEvent('click')
-    await pull(placeOf({ ...chair, y: 0.4 }), 'touchCancel') // Chosen by this.
+    await pull(placeOf({ ...chair, y: 0.4 }), 'touchCancel') // This press chooses the chair.
     await press(mode)
     await stillness(frame)
     const typed = { x: chair.x - 0.3, z: chair.z - 0.2, rotation: 30, width: 0.7, height: 1 }

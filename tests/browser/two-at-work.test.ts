@@ -19,7 +19,7 @@ function storedFlat(): EstimateDraft {
   return flat.document
 }
 
-/** What is done to the flat at another desk, time and again. Each answers with its new revision. */
+/** What a colleague does to the flat at another desk, time and again. Each deed answers with the new revision. */
 async function colleague() {
   const { context: desk } = await openPage(site, site.blank)
   await signIn(site, desk, 'owner')
@@ -75,7 +75,6 @@ const show = (page: Page, name: string) =>
 
 const cases: {
   what: string
-  /** Leads to the field. */
   find: (page: Page) => Promise<ReturnType<Page['locator']>>
   text: string
   stored: (flat: EstimateDraft) => unknown
@@ -219,7 +218,7 @@ test("input that a closed page has left is taken up beside newer prices, a colle
   await saveStatus(page, 'Открыто')
   await page.evaluate(() => window.KORVANT_ESTIMATE_MENU?.openRoom('bedroom'))
   await page.getByRole('tab', { name: 'Смета' }).click()
-  // Taken from the context, the network would be back for what the page sends while it closes.
+  // The page itself loses its network: the context's would be back for what the page sends while it closes.
   await page.evaluate(() => {
     window.fetch = () => Promise.reject(new TypeError('Failed to fetch'))
   })
@@ -298,7 +297,7 @@ test.each(looks)(
 
     restoreBackup(site.service, copy)
     await page.clock.runFor(5 * 60_000)
-    // It brings the order to the same revision.
+    // The colleague's change brings the restored order to the revision that the page knows.
     if (hasColleague) await acts['a phone number']()
     await look(page)
     await saveStatus(page, 'Смета изменена в другой вкладке')

@@ -34,7 +34,7 @@ beforeAll(async () => {
     const later = window.setTimeout
     const wait = (task: () => void, ms = 0) => later(task, ms < 5000 ? ms : 20 * ms)
     window.setTimeout = wait as typeof window.setTimeout
-    // As over the estimate page: its host takes steps back, but sends no videos on.
+    // The viewer runs as over the estimate page: its host takes steps back, but sends no videos on.
     window.KORVANT_VIEWER = {
       fetch: (address: string) => fetch(address, { credentials: 'omit' }),
       resourceUrl: (path: string) => path,
@@ -136,7 +136,7 @@ test('a recording that is given up, or fails, says so and gives the panel back',
     expect(await page.getByLabel('Ракурс').isEnabled()).toBe(true)
     expect(await page.locator('#video-dialog').isVisible()).toBe(false)
   }
-  // Who doesn't wait for the recorder may see the tour's end before it has come.
+  // Whoever doesn't wait for the recorder may see the tour end before it has been loaded.
   const bringRecorder = await holdRequests(page, '**/assets/room-video-*.js')
   await press('Записать прогулку')
   await press('Продолжить')
@@ -206,7 +206,7 @@ test('the recorded tour can be watched, downloaded, and opened again', async () 
   await dialog.waitFor({ state: 'hidden' })
 })
 
-/** Its length, its size, and two pictures out of it. */
+/** A video's length, its size, and two pictures out of it. */
 async function watch(video: HTMLElement) {
   const player = video as HTMLVideoElement
   const canvas = document.createElement('canvas')
@@ -214,13 +214,13 @@ async function watch(video: HTMLElement) {
     const isShown = new Promise((resolve) => player.requestVideoFrameCallback(resolve))
     player.currentTime = seconds
     await new Promise((resolve) => player.addEventListener('seeked', resolve, { once: true }))
-    await isShown // Found is not yet drawn.
+    await isShown // A place that was found is not drawn yet.
     canvas.width = player.videoWidth
     canvas.height = player.videoHeight
     canvas.getContext('2d')?.drawImage(player, 0, 0)
     return canvas.toDataURL('image/png')
   }
-  // What comes out of an encoder knows its length only once it was read to its end.
+  // A video fresh from the recorder knows its length only once it was read to its end.
   const last = await pictureAt(1e6)
   const seconds = player.currentTime
   const frames = [await pictureAt(0.5), last]
@@ -265,7 +265,7 @@ test('picture and passes show the room at full size, and leave the screen as it 
     (sum, { color }) => sum + (shares.get(color) ?? 0),
     0,
   )
-  expect(known).toBeGreaterThan(0.97) // The rest are blurred rims.
+  expect(known).toBeGreaterThan(0.97) // The other pixels are blurred rims.
   for (const name of ['ceiling', 'wall', 'furniture', 'window'] as const)
     expect([name, shareOf(name) > 0.005]).toEqual([name, true])
   expect(shareOf('background')).toBeLessThan(0.001)
@@ -286,7 +286,8 @@ test('picture and passes show the room at full size, and leave the screen as it 
   expect(depth.channels[0]?.min).toBeLessThan(30)
   expect(depth.channels[0]?.max).toBeGreaterThan(225)
   const camera = JSON.parse(files.get('manifest.json')?.toString() ?? '').camera
-  // The view's own 68° lie higher than those of a lens that looks straight ahead: by 11 % under 2.8 m.
+  // Under 2.8 m the view of 68° is shifted up by 11 % of its height: to show as much, a lens that looks ahead needs
+  // 79°.
   expect(camera).toMatchObject({ fovDegrees: expect.closeTo(79, 0), aspect: width / height })
 })
 
@@ -316,7 +317,7 @@ test('a room that is closed while it is recorded leaves nothing behind', async (
       new Promise((resolve) => {
         const { stop } = MediaRecorder.prototype
         MediaRecorder.prototype.stop = function () {
-          this.addEventListener('stop', () => setTimeout(resolve)) // The page hears of it first.
+          this.addEventListener('stop', () => setTimeout(resolve)) // The page hears of the end first.
           stop.call(this)
         }
         window.KORVANT_DISPOSE_3D?.()
@@ -329,7 +330,7 @@ test('a room that is closed while it is recorded leaves nothing behind', async (
 const pixelsOf = (picture?: Buffer) =>
   sharp(picture).removeAlpha().raw().toBuffer({ resolveWithObject: true })
 
-/** The middle one in each channel, of all places that have this colour in the mask. */
+/** The median of each channel, over all places that have this colour in the mask. */
 function usualColour(pixels: Buffer, mask: Buffer, place: string): number[] {
   const places = Array.from({ length: mask.length / 3 }, (_, index) => 3 * index).filter(
     (at) => `#${mask.toString('hex', at, at + 3)}` === place,

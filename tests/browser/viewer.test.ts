@@ -58,7 +58,7 @@ const said = () => page.locator('#status').textContent()
 const chosen = () => page.locator('#current-design').textContent()
 const openTab = (name: string) => page.getByRole('button', { name, exact: true }).tap()
 
-/** Of the graphics card: those that know the lights of the room. */
+/** How many of the graphics card's programs know the lights of the room. */
 const litPrograms = () =>
   page.evaluate(
     () =>
@@ -66,7 +66,7 @@ const litPrograms = () =>
         .length,
   )
 
-/** What is asked of the panel alone needs no pictures, which take most of this file's time. */
+/** Questions about the panel alone need no pictures, which take most of this file's time. */
 const setDrawing = (isActive: boolean) =>
   page.evaluate((active) => window.KORVANT_SET_3D_ACTIVE?.(active), isActive)
 
@@ -83,7 +83,7 @@ async function brightness(take = () => page.locator('#viewport').screenshot()) {
   return (channels[0]?.mean ?? 0) / 2.55
 }
 
-/** With its words, and under nothing else. */
+/** A card is seen if nothing covers it down to its words. */
 const isSeen = (card: Locator) =>
   card.evaluate((button) => {
     const { left, right, bottom } = button.getBoundingClientRect()
@@ -120,7 +120,7 @@ test('the first tap on a solution changes the ceiling', async () => {
   await rest()
 })
 
-/** The slider of the ceiling's height, over these centimetres and let go. */
+/** Drags the slider of the ceiling's height over these centimetres, and lets it go. */
 const dragDrop = (values: string[]) =>
   page.locator('#drop').evaluate((slider: HTMLInputElement, values) => {
     for (const value of values) {
@@ -231,8 +231,8 @@ test('a lamp moves under the finger, and jumps back from where it can’t hang',
   await undo.tap()
   expect(await undo.isDisabled()).toBe(true)
 
-  // What the device takes for a palm has put no lamp anywhere.
-  await page.locator('.viewer-refused').waitFor({ state: 'detached' }) // It fades by itself.
+  // A touch that the device takes for a palm moves no lamp.
+  await page.locator('.viewer-refused').waitFor({ state: 'detached' }) // The mark of a refusal fades by itself.
   await stillness(page)
   const before = await page.locator('canvas').screenshot()
   const { x, y } = await placeOnPlan(lamp)
@@ -250,7 +250,7 @@ test('a lamp moves under the finger, and jumps back from where it can’t hang',
   expect((await page.locator('canvas').screenshot()).equals(before)).toBe(false)
   expect(await undo.isDisabled()).toBe(true)
 
-  // Taken while the plan still glides, it hangs where the hand brings it back to.
+  // A lamp that is taken while the plan still glides hangs where the hand brings it back to.
   for (const view of ['Общий вид', 'План']) await page.getByLabel('Ракурс').selectOption(view)
   const start = await placeOnPlan(lamp)
   await page.mouse.move(12, start.y)
@@ -284,7 +284,7 @@ const floorInMirror = () =>
           const { width, height } = mirror
           const pixels = new Float32Array(4 * width * height)
           const gl = renderer.getContext() as WebGL2RenderingContext
-          // Where the samples of each pixel have become one.
+          // The frame buffer in which the samples of each pixel have become one.
           const { __webglFramebuffer: picture } = renderer.properties.get(mirror) as {
             __webglFramebuffer: WebGLFramebuffer
           }
@@ -306,12 +306,12 @@ test('a glossy ceiling shows the room, however clearly', async () => {
   for (const mode of ['Чётче', 'Облегчённое']) {
     const floor = floorInMirror()
     await page.getByLabel('Отражение комнаты').selectOption(mode)
-    expect(await floor).toBeGreaterThan(0.03) // The canvas's own back is white.
+    expect(await floor).toBeGreaterThan(0.03) // The ceiling's own white back does not cover the room in the mirror.
     await stillness(page)
     rooms.add((await page.locator('#viewport').screenshot()).toString('base64'))
   }
   expect(rooms.size).toBe(2)
-  // Beside the room itself neither the light from below nor a grey one lies over the canvas.
+  // A ceiling that mirrors the room has no general light or grey over it as well: without the mirror it is brighter.
   await page.setViewportSize(SMALL_PHONE.viewport)
   const ceiling = () => page.screenshot({ clip: { x: 0, y: 56, width: 360, height: 50 } })
   const mirror = page.getByLabel('Отражение комнаты')
@@ -448,7 +448,7 @@ test('the choice sent is the choice stored, and is there after a reload', async 
   await page.getByRole('button', { name: 'Вариант 2' }).tap()
   await openTab('Настроить')
   for (const x of [5, 4.2]) await putIn('Комнатное растение в кашпо · Растения', { x, y: 0, z: 1 })
-  // The fields still name the last one's place; the next one finds its own. A double press puts in one piece only.
+  // The fields still name the last piece's place; the next piece finds its own. A double press puts in one piece only.
   await restHand(page)
   await pressTwice(page, page.getByRole('button', { name: 'Добавить предмет' }))
   expect(await said()).toBe('')
@@ -468,7 +468,7 @@ test('the choice sent is the choice stored, and is there after a reload', async 
   await slider.fill('100')
   expect(await said()).toBe('')
 
-  // The service has stored it, but nobody heard: back at the earlier choice, that one is not safe either.
+  // The service has stored the choice, but nobody heard: back at the earlier choice, that one is not safe either.
   await page.route('**/selection', async (route) => {
     await route.fetch()
     await route.abort()
@@ -506,7 +506,7 @@ test('a lost graphics context is told of, and the room comes back as bright', as
       held.lost?.[method]()
     }, method)
   await lose('loseContext')
-  // Not sent yet, and the way to do it still works.
+  // The choice is not sent yet, and can still be sent without a picture.
   await page.getByText('Ваш вариант ещё можно отправить').waitFor()
   expect(await page.getByRole('button', { name: 'Выбрать этот вариант' }).isEnabled()).toBe(true)
   await lose('restoreContext')
@@ -631,7 +631,7 @@ test('whoever compares ceilings stays where he is, and keeps the chosen one in s
   const place = () => other.evaluate(() => window.eyes?.position.toArray())
   const first = await place()
   const cards = other.locator('#presets > :enabled')
-  // Some of their lamps hang behind him.
+  // Some solutions hang lamps behind the client, who keeps his place all the same.
   for (const card of await cards.all()) {
     await card.dispatchEvent('click')
     expect([await card.textContent(), await place()]).toEqual([await card.textContent(), first])
@@ -706,7 +706,7 @@ test('whatever is wrong with the link, a sentence says so', async () => {
     await other.goto(`${site.web}/viewer.html${query}`)
     await other.locator('#loading', { hasText: text }).waitFor()
     expect(await other.locator('canvas').count()).toBe(0)
-    // Offered only where it may help.
+    // The button for another try is offered only where it may help.
     const mayHelp = text === notLoaded || text.includes('3D')
     expect([text, await other.locator('#viewer-retry').isVisible()]).toEqual([text, mayHelp])
     await other.unroute(`**${RELEASES}*`)
@@ -716,7 +716,7 @@ test('whatever is wrong with the link, a sentence says so', async () => {
 test('a page whose own script is lost on the way says so', async () => {
   const { page: other } = await openPage(site, site.blank, SMALL_PHONE)
   await other.route('**/assets/viewer-*.js', (route) => route.abort())
-  const scene = other.waitForRequest('**/assets/scene-*.js') // It never waits for that script.
+  const scene = other.waitForRequest('**/assets/scene-*.js') // The scene never waits for the viewer's own script.
   await other.goto(`${site.web}/viewer.html?release=${token}`)
   await other.locator('#loading', { hasText: 'Не удалось загрузить комнату.' }).waitFor()
   await scene

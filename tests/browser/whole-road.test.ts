@@ -30,7 +30,7 @@ const TOTAL = '55 079,67 ₽'
 
 type View = Pick<Page, 'getByLabel' | 'getByRole' | 'getByText'>
 
-/** What is out of sight can't be touched: the page keeps its other screens. */
+/** Only what is in sight is looked for: the page keeps its other screens, which nobody can touch. */
 const button = (view: View, name: string | RegExp, exact = false) =>
   view.getByRole('button', { name, exact }).filter({ visible: true }).last()
 const words = (view: View, text: string | RegExp) =>
@@ -38,7 +38,7 @@ const words = (view: View, text: string | RegExp) =>
 const field = (view: View, label: string | RegExp) =>
   view.getByLabel(label).filter({ visible: true }).last()
 
-/** Who taps the same place twice in a row means one tap; only a later one presses what has come there. */
+/** Two quick taps in one place count as one: only a later tap presses what has come there. */
 const tapUntilSeen = (tap: () => Promise<unknown>, seen: Locator) =>
   expect.poll(() => tap().then(() => seen.isVisible())).toBe(true)
 
@@ -101,7 +101,7 @@ async function measureThreeRooms(page: Page) {
   await field(page, 'Угол').selectOption({ label: 'Угол C' })
   await fill(page, { 'Катет к B, см': 140, 'Катет к D, см': 130 })
   await button(page, 'Применить').tap()
-  await words(page, 'Изменение угла применено').tap() // It has been read, and goes.
+  await words(page, 'Изменение угла применено').tap() // A tap sends away the notice, which has been read.
   await addPrices(page)
   await button(page, 'Далее: Фото').tap()
   await fill(page, { 'Заметки о помещении': 'Карниз скрытый' })
@@ -218,7 +218,7 @@ async function matchPhoto(page: Page, project: FrameLocator) {
     )
   }
   await button(project, 'Рассчитать камеру').click()
-  // Its corners lie on the photo's own.
+  // The room's corners lie on the photo's own.
   await words(project, /Камера рассчитана по 4 точкам: .* ≈ 0[.,]\d+% кадра/).waitFor()
   await button(project, 'Закрыть совмещение').click()
 }

@@ -16,7 +16,7 @@ interface Shot {
   capture?: object
 }
 
-/** JPEG blurs the rim of a mark, not its middle. */
+/** How far a channel may lie from the mark's colour: JPEG blurs the rim of a mark, not its middle. */
 const SAME_COLOR = 60
 
 const file = (name: string) => new URL(name, import.meta.url)
@@ -43,7 +43,7 @@ async function findCorners(name: PhotoName) {
   return { ...shot, width: info.width, height: info.height, corners: new Map(corners) }
 }
 
-/** As shares of the photo's width and height. */
+/** The middle of a mark, in shares of the photo's width and height. */
 function middleOf(
   color: string,
   data: Buffer,

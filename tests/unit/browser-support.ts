@@ -10,7 +10,7 @@ import configure from '../../vite.config.ts'
 export const { api, css, html, javascript, svg } = data
 export type { Identifier }
 
-/** As the build writes them: "safari16.4". */
+/** The build names its browsers in the form "safari16.4". */
 const { build = {} } = configure({ mode: 'web', command: 'build' })
 const promised = [build.target].flat().map((target): [BrowserName, number[]] => {
   const [, name = '', version = ''] = /^([a-z]+)([\d.]+)$/.exec(String(target)) ?? []
@@ -37,7 +37,7 @@ export function isLacked(feature: Identifier | undefined, written = '', name = '
       typeof added === 'string' &&
       added !== 'preview' &&
       isUpTo(added, version) &&
-      // What was only half right at first has a later entry of its own.
+      // A feature that was only half right at first has a later entry of its own.
       !(removed && (statement.partial_implementation || isUpTo(removed, version))) &&
       !(flags || statement.alternative_name) &&
       (!prefix || written.includes(prefix + name))
@@ -48,7 +48,7 @@ export function isLacked(feature: Identifier | undefined, written = '', name = '
   )
 }
 
-/** Of several that share a name only one has to be there. */
+/** Of several features that share a name only one has to be there. */
 export const isLackedBy = (features: (Identifier | undefined)[]) => {
   const known = features.filter((feature) => feature?.__compat)
   return known.length > 0 && known.every((feature) => isLacked(feature))

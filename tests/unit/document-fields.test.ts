@@ -28,7 +28,7 @@ const [room] = before.rooms as [EstimateRoom]
 const meta = { origin: 'manual', confirmed: true } as const
 const size = { widthMm: 900, heightMm: 2000 }
 
-/** Another value than before for each, in the form in which the service stores it. */
+/** Another value than before for each field, in the form in which the service stores it. */
 const changes: {
   order: Required<EstimateDraft>
   customer: Required<EstimateCustomer>
@@ -103,13 +103,13 @@ const changes: {
   },
 }
 
-/** Until a new field has one of its own kind above. */
+/** Serves a new field until `changes` has a value of the right kind for it. */
 const ANY_VALUE = 'новое'
 
-/** The service's own verdict, and what is stored beside the document. */
+/** Fields that nobody types: the service's own verdict, and what is stored beside the document. */
 const NOT_TYPED: readonly string[] = ['featuresValidation', ...ROOM_ATTACHMENT_FIELDS]
 
-/** Where a change of each is seen, and where the service checks it. */
+/** The file that notices a change of such a field, and the service's file that checks it. */
 const READERS: Record<Owner, [parts: string, check: string]> = {
   order: ['src/pages/estimate/saving/part-marks.ts', 'document.ts'],
   customer: ['src/pages/estimate/saving/part-marks.ts', 'document.ts'],

@@ -23,7 +23,7 @@ const root = resolve(import.meta.dirname, '../..')
 
 // ---- Scripts ----
 
-/** By what has it. */
+/** Calls that some promised browser lacks, by the object that has them, each with the reason why it can be missed. */
 const CALLS_TO_MISS: Record<string, string> = {
   'AbortSignal.timeout': 'Chrome gives the end another name, and nobody asks for it',
   'CanvasRenderingContext2D.font': 'Safari does not read it back; it is only written',
@@ -46,7 +46,7 @@ const styleProperties = Object.entries(css.properties ?? {}).map(([name, feature
   feature,
 ])
 
-/** What has members, by the names that the compiler's descriptions give it. */
+/** The data's entries for all that has members, by the names that the compiler's descriptions give it. */
 const owners = together(javascript.builtins?.Intl, javascript.builtins, api, {
   CSSStyleProperties: Object.fromEntries(styleProperties),
 })
@@ -59,7 +59,7 @@ function describeOldest(description: string): string {
   ))
     for (const [parent] of parents.matchAll(/\w+/g))
       heirs.set(parent, [...(heirs.get(parent) ?? []), heir])
-  /** Some descriptions are only parts of others, which alone are known to the data. */
+  /** The data does not know every description: some are only parts of others, which it knows. */
   const ownersOf = (name: string): string[] =>
     name in owners ? [name] : (heirs.get(name) ?? []).flatMap(ownersOf)
 
@@ -93,7 +93,7 @@ function describeOldest(description: string): string {
   return description.split('\n').filter(keeps).join('\n')
 }
 
-/** Were the descriptions read wrongly, nothing would be lacked any more. */
+/** Both must be lacked: if the descriptions were read wrongly, nothing would be any more. */
 const LACKED = `
 // @ts-expect-error
 new Intl.Segmenter()
@@ -134,7 +134,7 @@ test('the pages call nothing that a promised browser lacks', async () => {
 
 // ---- Styles ----
 
-/** What is only nicer, faster or finer with it. */
+/** Styles that some promised browser lacks, each with the reason why it can be missed. */
 const STYLES_TO_MISS: Record<string, string> = {
   ':has':
     'Firefox up to 120: only spaces and places may hang on it, never whether something is there',
@@ -157,7 +157,7 @@ const STYLES_TO_MISS: Record<string, string> = {
 
 type Found = [name: string, feature: Identifier | undefined]
 
-/** Of all kinds of values, by their names. */
+/** The features of all kinds of values, by their names. */
 const valueTypes = new Map<string, Identifier[]>()
 function collectTypes(features: Identifier) {
   for (const name of Object.keys(features)) {
@@ -193,7 +193,7 @@ function* featuresOf(sheet: string): Generator<Found> {
   }
 }
 
-/** What asks first does without. */
+/** Leaves out the rules under `@supports`, which ask first: a page does without them. */
 function withoutConditions(sheet: string): string {
   const start = sheet.indexOf('@supports')
   if (start < 0) return sheet
@@ -209,7 +209,7 @@ test('the styles need nothing that a promised browser lacks', async () => {
   const { web } = await (await fetch(inject('pages'))).json()
   const assets = join(web, 'assets')
   const built = readdirSync(assets).filter((file) => file.endsWith('.css'))
-  // No build has packed those of the service's own pages.
+  // The styles of the service's own pages are packed here, since no build has done it.
   const sheets = [STYLES.replace(/\/\*.*?\*\//gs, '').replace(/\s*([{}:;])\s*/g, '$1')]
   for (const file of built) sheets.push(readFileSync(join(assets, file), 'utf8'))
 
@@ -227,7 +227,7 @@ test('the styles need nothing that a promised browser lacks', async () => {
 
 // ---- Markup ----
 
-/** What is only nicer with it, or needed by those alone that have it. */
+/** Markup that some promised browser lacks, each with the reason why it can be missed there. */
 const MARKUP_TO_MISS: Record<string, string> = {
   '<input autocapitalize>': 'Safari on a computer, whose keys are no phone’s',
   '<link rel="icon">': 'an iPhone shows none',
@@ -243,7 +243,7 @@ type Named = [name: string, features: (Identifier | undefined)[]]
 
 const tags = together(svg.elements, html.elements)
 
-/** Of a page, or of a script that writes one. */
+/** The markup in a page, or in a script that writes one. */
 function* markupOf(text: string): Generator<Named> {
   for (const [, tag = '', inside = ''] of text.matchAll(/<([a-z]\w*)\b([^<>]*)/g)) {
     const element = tags[tag]
@@ -256,7 +256,7 @@ function* markupOf(text: string): Generator<Named> {
   }
 }
 
-/** What scripts name in a text, which no compiler looks into: nobody knows of which element. */
+/** Markup that scripts name in strings, where no compiler looks: nobody knows to which element an attribute belongs. */
 function* namedIn(script: string): Generator<Named> {
   for (const [, tag = ''] of script.matchAll(/\b(?:el|createElement)\(\s*'(\w+)'/g))
     yield [`<${tag}>`, [tags[tag]]]

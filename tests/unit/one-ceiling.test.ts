@@ -79,12 +79,12 @@ beforeEach(() => {
   } as unknown as EditorScene
 })
 
-/** Whichever lamp is which: to the centimetre. */
+/** The lamps' places to the centimetre, sorted, since it does not matter which lamp is which. */
 const placesOf = (lamps: readonly (PlanPoint | Fixture)[]) =>
   lamps.map(({ x, z }) => `${toHundredth(x)} ${toHundredth(z)}`).sort()
 
 interface Measured {
-  /** Its outline in millimetres. */
+  /** The room's outline in millimetres. */
   plan: string
   features?: object
 }
@@ -109,7 +109,7 @@ async function openFrom(estimateId: string): Promise<ThreeDProject> {
   return body.project
 }
 
-/** Publishes what is open, lets the client choose it, and asks all five for their lamps. */
+/** Publishes the open project, lets the client choose it, and asks all five places for their lamps. */
 async function publishedLamps() {
   photographed = []
   await publishProjectSheet()
@@ -203,7 +203,7 @@ test.each(saved)(
   'publishing moves no lamp that was saved: %s',
   async (_what, measured, spots, kept, shown) => {
     const project = await openFrom(await measure(measured))
-    // Whoever laid them out did not know of the levels.
+    // These lamps were laid out without regard to the ceiling's levels.
     const lamps = fixturePositionsFor(state.design, { kept: [], count: spots }).slice(0, kept)
     const old = { ...project, spots, fixturePositions: lamps }
     const body = { moduleKey: MODULE, project: old, expectedRevision: project.revision }

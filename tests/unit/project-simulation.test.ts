@@ -32,7 +32,7 @@ beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'] })
   vi.spyOn(crypto, 'randomUUID').mockImplementation(() => {
     ids += 1
-    // The demo's furniture has ids of zeros.
+    // New ids begin with a 1, since the demo's furniture has ids of zeros.
     return `10000000-0000-4000-8000-${String(ids).padStart(12, '0')}`
   })
 })
@@ -51,9 +51,9 @@ interface Day {
   browser: Browser
   ledger: Ledger
   estimateId: string
-  /** In the tab that is in sight. */
+  /** The page in the tab that is in sight. */
   visit: Visit
-  /** In the tab behind it; every other day there is none. */
+  /** The page in the tab behind it; every other day there is none. */
   hidden: Visit | null
   /** The employee waits for what a button does. */
   isBusy: boolean
@@ -105,7 +105,7 @@ async function live(day: Day) {
   else await proceedOne(world)
 }
 
-/** The page reads an answer piece by piece. */
+/** Waits for several turns, since the page reads an answer piece by piece. */
 async function settledPage() {
   for (let turns = 0; turns < 8; turns += 1) await settled()
 }
@@ -148,14 +148,14 @@ const storedTexts = ({ stored }: Browser) =>
     (key) => [key, stored.getItem(key) ?? ''] as const,
   )
 
-/** The page writes its drafts. */
+/** A second passes, in which the page writes its drafts. */
 function passSecond({ world, ledger, visit }: Day) {
   passTime(world, 1000)
   if (!visit.keepDraft() || !visit.isDirty()) return
   for (const piece of visit.state.design.obstacles) ledger.drafted.add(piece.id)
 }
 
-/** The same project is often open in both. */
+/** Goes to the other tab, where the same project is often open. */
 function lookAtOtherTab(day: Day) {
   const { world, visit, hidden } = day
   if (!hidden || day.isBusy) return
@@ -170,7 +170,7 @@ function lookAtOtherTab(day: Day) {
 
 function changeTabs(day: Day) {
   const { visit, hidden, browser } = day
-  browser.picker.files = [] // Each tab has a field of its own.
+  browser.picker.files = [] // Each tab has a field for photos of its own.
   passSecond(day)
   Object.assign(day, { visit: hidden, hidden: visit })
   passSecond(day)
@@ -219,7 +219,7 @@ async function evening(day: Day) {
   }
 }
 
-/** Saves what is unsaved; where a colleague was faster, as the variant that the page advises. */
+/** Saves what is unsaved; where a colleague was faster, as a variant, as the page advises. */
 async function finish(day: Day) {
   const { world, ledger, visit } = day
   if (visit.state.page.pendingProjectId) await done(day, () => visit.loadProjects())

@@ -14,7 +14,7 @@ const mayImport: Record<string, string[]> = {
   'src/core': [],
   platform: ['src/scene', 'src/core', 'src/styles'],
 }
-/** The stand-ins play what these describe, so they may know the descriptions, not the code. */
+/** `platform` plays what these folders describe, so it may know their types, but not their code. */
 const mayImportTypes: Record<string, string[]> = { platform: ['src/data', 'src/bridges'] }
 
 const folderOf = (path: string) =>

@@ -46,7 +46,7 @@ import {
 const DAYS = Number(process.env.SIMULATION_DAYS ?? 6)
 const FIRST_SEED = Number(process.env.SIMULATION_SEED ?? 1)
 const STEPS = 8000
-/** Few questions are answered sooner. */
+/** How often the phones' questions are looked at: few are answered sooner. */
 const STEPS_BETWEEN_LOOKS = 50
 const EVENING_ROUNDS = 40
 const UNTOUCHED_MINUTES = 60
@@ -130,7 +130,7 @@ async function day(world: World, employees: Employee[]) {
   }
 }
 
-/** What nobody has restored, nobody may be told of. */
+/** As long as no backup was restored, nobody may be told of one. */
 async function checkQuestions(world: World, employees: Employee[]) {
   if (!world.isFromBackup)
     expect(await toldOfBackup(employees.map(({ phone }) => phone))).toEqual([])
@@ -184,12 +184,12 @@ async function closeApp(world: World, employee: Employee) {
   run(employee.phone.start())
 }
 
-/** Only what no phone had may be gone with the service's data. */
+/** Restores the backup. Only what no phone had may be gone with the service's data. */
 async function loseData(world: World, employees: Employee[], backup: string) {
   await settled()
   restoreService(world, backup)
   passTime(world, MENDING_MS)
-  // What was deleted before is there again, and its deletion may arrive only now.
+  // An estimate that was deleted after the copy is there again, and its deletion may arrive only now.
   for (const id of world.deletions)
     if (world.service.records.find('estimates', id)) deleteTexts(world, id)
   await loseFiles(
@@ -239,7 +239,7 @@ async function evening(world: World, employees: Employee[]) {
       await Promise.all(phones.map(async (phone) => [phone.name, await unrest(phone)] as const)),
     )
     const isAtRest = Object.values(open as object).every((rows) => rows.length === 0)
-    // What the last of them sent may give the first something to do again.
+    // What the last phone has sent may give the first one something to do again.
     if (isAtRest && lastChange(world) === sentBefore) break
     passTime(world, 300_000)
   }
@@ -272,7 +272,7 @@ async function finish(world: World, employee: Employee) {
   await waited(world, phone.scheduler?.check(true) ?? Promise.resolve())
 }
 
-/** Only what the phone asks for: a photo too many goes, and a room gets its name. */
+/** Does only what the phone asks for: a photo too many goes, and a room gets its name. */
 async function mend(world: World, employee: Employee) {
   const { phone } = employee
   const refused = (await unrest(phone)).filter(({ state }) => /error|failed/.test(state))

@@ -82,7 +82,7 @@ const ACTS = {
 
 type Act = keyof typeof ACTS
 
-/** Nobody presses for them: they begin while the page is locked, too. */
+/** Acts for which nobody presses a button: they begin while the page is locked, too. */
 const NEWS: readonly Act[] = ['look for news', 'look for photos']
 
 // ---- The play ----
@@ -101,7 +101,7 @@ async function openKitchen(isBrief = false): Promise<Stage> {
   return stage
 }
 
-/** Answers whether it could be pressed. */
+/** Begins an act; answers whether its button could be pressed. */
 async function begin(stage: Stage, name: Act, ended: string[]): Promise<boolean> {
   if (!NEWS.includes(name) && stage.isPageLocked()) return false
   void ACTS[name](stage).then(
@@ -141,7 +141,7 @@ async function play(
     ...[...locks].map((lock) => `the page stays locked: ${lock}`),
     ...(ended.length < begun ? ['somebody waits for ever'] : []),
   ]
-  // What nobody has heard of is there at the next look.
+  // Changes of which nobody has heard are there at the next look.
   if (ORDERS.indexOf(order) > 2) await finish(stage, stage.takeNewerVersion())
   faults.push(...partsBehind(stage))
   const design = stage.signatureOf(stage.state.design)
@@ -322,7 +322,7 @@ test('an emptied list of furniture empties the room, though the service does not
   expect(stage.state.design.obstacles).toEqual([])
 })
 
-/** Neither its answer nor that of the second try comes. */
+/** Updates the project from its estimate. Neither the answer nor that of the second try comes. */
 async function updateUnheard(stage: Stage) {
   const updating = stage.syncFromEstimate().catch(() => {})
   for (const _ of ['at first', 'asked again']) {
@@ -344,7 +344,7 @@ test('after an update of which nobody has heard the client gets the room as it w
 
 test.each<[act: Act, refusal: string]>([
   ['place the furniture', ''],
-  // It was drawn of the former room.
+  // The frame was drawn of the former room.
   ['make a frame', 'Проект сохранён с другими правками. Подготовьте проверочный кадр ещё раз.'],
 ])('%s after an update of which nobody has heard: it is finished first', async (act, refusal) => {
   const stage = await openKitchen()

@@ -10,7 +10,7 @@ export const ORDERS = [
   /** Nobody hears that the service has carried out the first change. */
   'the first answer lost',
   'the first change lost',
-  /** With a number of its own, after the service has stored the first change. */
+  /** The gateway answers with a status of its own, after the service has stored the first change. */
   'a gateway gives up',
 ] as const
 
@@ -19,7 +19,7 @@ export type Order = (typeof ORDERS)[number]
 interface Waiting {
   isChange: boolean
   carryOut(): Promise<Response>
-  /** Once the service has carried it out. */
+  /** There once the service has carried the request out. */
   answer?: Response
   resolve(answer: Response): void
   reject(error: Error): void

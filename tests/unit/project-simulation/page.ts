@@ -9,13 +9,13 @@ import { bridgeTo, silentOperations, stubBrowser } from '../../three-d-project-p
 import { type Page, passwordOf, type World, waitFor } from '../sync-simulation/world.ts'
 import { inBrief } from './stranger.ts'
 
-/** Each has numbers of its own, and may give up after the service has stored something. */
+/** Each gateway has a status of its own, and may give up after the service has stored something. */
 const GATEWAY_GAVE_UP = [408, 500, 502, 504, 524]
 
 /** What outlives a visit. */
 export interface Browser {
   world: World
-  /** Another company's service. */
+  /** The service is another company's, and says only what it has to. */
   isBrief: boolean
   cookie: string
   stored: ReturnType<typeof memoryStorage>
@@ -64,7 +64,7 @@ class Reader {
   }
 }
 
-/** Its size is unknown here, and the service takes it all the same. */
+/** A picture whose size is unknown here; the service takes it all the same. */
 class UnreadPicture {
   onerror = () => {}
   set src(_: string) {
@@ -72,7 +72,7 @@ class UnreadPicture {
   }
 }
 
-/** A page has its state in its modules. */
+/** Loads all modules anew, since a page has its state in them. */
 export async function loadPage(
   fetch: NonNullable<Bridge['fetch']>,
   projectId: string | null,
@@ -160,7 +160,7 @@ async function exchange(
   return new Response(await answer.arrayBuffer(), { status, headers })
 }
 
-/** A browser repeats by itself what broke off, and not every service knows it again by its key. */
+/** A browser repeats by itself a save that broke off, and not every service knows it again by its key. */
 async function carryOut(world: World, path: string, request: RequestInit): Promise<Response> {
   const { service, chance } = world
   if (request.method !== 'PUT' || !chance(0.2)) return service.app.request(path, request)

@@ -15,7 +15,7 @@ import type { Visit } from './page.ts'
 const PROJECTS = '/api/admin/three-d-projects'
 const ESTIMATES = '/api/admin/estimates'
 
-/** A piece or a photo in one of the projects; variants share what they were made with. */
+/** Names a piece or a photo together with its project, since variants share what they were made with. */
 export const thingIn = (projectId: string | null, thing: string) => `${projectId} ${thing}`
 
 export interface Ledger {
@@ -25,9 +25,9 @@ export interface Ledger {
   nobodys: Set<string>
   /** The versions that colleagues have made, by their projects. */
   foreign: Map<string, number[]>
-  /** Of new projects and variants, each wanted once. */
+  /** Names of new projects and variants, each wanted once. */
   names: string[]
-  /** The variant that was not to be had yet: whoever tries again mostly leaves its name as it is. */
+  /** The variant that could not be made yet: whoever tries again mostly leaves its name as it is. */
   refused: { name: string; visit: Visit; projectId: string | null } | null
 }
 
@@ -46,7 +46,7 @@ export function furnish(world: World, ledger: Ledger, { state, edit }: Visit) {
   const { pendingProjectId, bridge } = state.page
   if (state.work.locks.size > 0) return // The page is locked.
   if (pendingProjectId) {
-    // Somebody waits for that room. An estimate's takes the place of whatever is begun before it.
+    // Somebody waits for the room of that project. An estimate's room takes the place of whatever is begun before it.
     if (!bridge?.source.estimateId) return
     const piece = newPiece(world)
     ledger.nobodys.add(piece.id)
@@ -102,7 +102,7 @@ export async function saveAs(world: World, ledger: Ledger, visit: Visit) {
   trust(world, visit, 'variants')
 }
 
-/** The employee was told that the service has it. */
+/** Notes the saved pieces as kept: the employee was told that the service has them. */
 function trust(world: World, { state }: Visit, what: string) {
   world.count(what)
   for (const { id } of state.savedDesign?.obstacles ?? [])
@@ -117,7 +117,7 @@ function startAnew(world: World, ledger: Ledger, { state, startNewProject, edit 
   edit({ name })
 }
 
-/** A list tells only of a choice that is another one. */
+/** Opens a project that is not open yet, since a list tells only of a changed choice. */
 async function openAnother(world: World, { state, openListed }: Visit) {
   const other = world.pick(state.screen.projects.filter(({ id }) => id !== state.stored.id))
   if (other) await openListed(other.id)
@@ -148,11 +148,11 @@ const picture = sharp({
   .jpeg()
   .toBuffer()
 
-/** Readers of pictures stop at the end mark; the rest makes each file another one. */
+/** Readers of pictures stop at the end mark; the text after it makes each file another one. */
 const photo = async (world: World) =>
   new Uint8Array(Buffer.concat([await picture, Buffer.from(` ${world.newText('photo')}`)]))
 
-/** What makes this photo another one. */
+/** The text that makes this photo another one. */
 export const textOf = async (file: Blob) => (await file.text()).split(' ').at(-1) ?? ''
 
 // ---- Elsewhere ----
@@ -170,7 +170,7 @@ async function call<Answer>(world: World, method: string, path: string, body?: o
   return (await answer.json()) as Answer
 }
 
-/** A colleague always has the newest version. */
+/** A colleague changes a project, always in its newest version. */
 export async function actElsewhere(world: World, { foreign }: Ledger) {
   const list = `${PROJECTS}?module=${DEMO_MODULE}`
   const { projects } = await call<{ projects: ThreeDProject[] }>(world, 'GET', list)
@@ -205,7 +205,7 @@ const estimateWith = (heightMm: number) => ({
   }),
 })
 
-/** With a 3D project for each of its rooms. */
+/** Creates an estimate with a 3D project for each of its rooms. */
 export async function createEstimate(world: World): Promise<string> {
   const { estimate } = await call<{ estimate: { id: string } }>(world, 'POST', ESTIMATES, {
     moduleKey: DEMO_MODULE,

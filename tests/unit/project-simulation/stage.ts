@@ -51,7 +51,7 @@ const png = await sharp({ create: { width: 16, height: 10, channels: 3, backgrou
 
 let files = 0
 
-/** Readers of pictures stop at the end mark; the rest makes each file another one. */
+/** Readers of pictures stop at the end mark; the number after it makes each file another one. */
 function newFile(bytes: Buffer, type: string): File {
   files += 1
   return new File([new Uint8Array(Buffer.concat([bytes, Buffer.from(` ${files}`)]))], '', { type })
@@ -117,7 +117,7 @@ async function furnishRoom(service: Service, id: string) {
   })
 }
 
-/** Its rooms have been measured anew since. */
+/** A company whose rooms have been measured anew since their 3D projects were made. */
 async function createCompany() {
   const service = await createService()
   const { estimate } = await call<{ estimate: { id: string; revision: number } }>(

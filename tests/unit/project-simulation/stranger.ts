@@ -3,7 +3,7 @@
 
 import type { ThreeDProject } from '../../../src/core/three-d-project/index.ts'
 
-/** By what a path ends with, before any name of a photo or a frame; all else is answered with the whole project. */
+/** The parts that an answer has, by the end of the path; all other paths are answered with the whole project. */
 const TOLD: [path: RegExp, parts: (keyof ThreeDProject)[]][] = [
   [/\/photos\/[^/]+\/view$/, ['revision', 'referencePhotos']],
   [/\/photos(\/[^/]+)?$/, ['revision', 'referencePhotos', 'photoRenders', 'measurementOverlays']],

@@ -60,7 +60,7 @@ export async function addFile(
   return answer.data.isRoomGone === true
 }
 
-/** A guided walk fills what the phone knows to be free. */
+/** A guided walk takes a photo for each place in the room that the phone knows to be free. */
 export async function takeWalk(world: World, phone: Phone, place: Place): Promise<boolean> {
   const inRoom = (await filesOnPhone(world, phone, place.estimateId)).filter(
     ({ kind, roomId }) => kind === 'photo' && roomId === place.roomId,
@@ -71,16 +71,16 @@ export async function takeWalk(world: World, phone: Phone, place: Place): Promis
   return isRoomGone
 }
 
-/** Readers of pictures stop at the end mark; the rest makes each file another one. */
+/** Readers of pictures stop at the end mark; the text after it makes each file another one. */
 const bytesOf = async (text: string) => Buffer.concat([await picture, Buffer.from(text)])
 
-/** Read at once: a real one is read on another thread, whose order no seed decides. */
+/** A blob that is read at once: a real one is read on another thread, whose order no seed decides. */
 const blobOf = (bytes: Buffer) =>
   Object.assign(new Blob([new Uint8Array(bytes)]), {
     arrayBuffer: async () => new Uint8Array(bytes).buffer,
   })
 
-/** `wanted`: its id; otherwise any. */
+/** Removes the file with the id `wanted`, otherwise any. */
 export async function removeFile(world: World, phone: Phone, estimateId: string, wanted?: string) {
   const all = await filesOnPhone(world, phone, estimateId)
   const row = wanted ? all.find(({ id }) => id === wanted) : world.pick(all)
@@ -109,7 +109,7 @@ export async function takeAlong(world: World, phone: Phone, copyId: string) {
   for (const { file } of await filesOnPhone(world, phone, copyId)) file?.homes.add(copyId)
 }
 
-/** Only what no phone shows any more may be gone with the service's data. */
+/** Lets go of the files that no phone shows any more: only these may be gone with the service's data. */
 export async function loseFiles(world: World, phones: Phone[]) {
   const held = new Set<string | undefined>(heldPhotos(world))
   for (const phone of phones.filter(isInUse)) {

@@ -14,7 +14,7 @@ import { maySee, type Page, textsIn, type World, waitFor } from './world.ts'
 const MAX_NOTES = 1900
 const ROOMS = ['kitchen', 'hall']
 
-/** By the names of their phones. Anna is an owner at times. */
+/** The names of their phones, and their logins. Anna is an owner at times. */
 const ESTIMATORS = [
   ['b', 'anna'],
   ['d', 'boris'],
@@ -97,7 +97,7 @@ async function leftDraft({ core }: Phone): Promise<string | undefined> {
   return id && documentOfNew(id)
 }
 
-/** In the evening, too. */
+/** Goes on with each draft that was left when the app was closed. */
 export async function takeUpDrafts(world: World, employee: Employee) {
   while (await leftDraft(employee.phone)) await create(world, employee)
 }
@@ -154,7 +154,7 @@ async function addToRoom(world: World, employee: Employee) {
   if (!open || !room) return
   const add = world.chance(0.2) ? takeWalk : addFile
   const isRoomGone = await add(world, phone, { estimateId: open.id, roomId: room.id })
-  // The page still shows it, and stores that version too.
+  // The page still shows the room that is gone, and stores that version, too.
   if (isRoomGone) await saveWith(world, employee, open)
 }
 
@@ -176,8 +176,8 @@ async function remove(world: World, employee: Employee) {
 }
 
 /**
- * Estimators are not asked about an estimate that they may not see at that moment. After an accident only their
- * phones may have had what was typed at the desk.
+ * Notes which texts may be gone with a deleted estimate: estimators are not asked about one that they may not see at
+ * that moment. After a restored backup only their phones may have had what was typed at the desk.
  */
 export function deleteTexts(world: World, estimateId: string, notes?: unknown) {
   const { service, kept, deletions, deleted, isFromBackup } = world

@@ -16,11 +16,11 @@ import { createSyncScheduler, type SyncScheduler } from '../../../src/data/sync/
 import { noteUploads, type Page, passwordOf, startTimer, type World, waitFor } from './world.ts'
 
 const API = 'http://service.test'
-/** Of the waits for the database; every one of them would only make the day longer. */
+/** The share of the waits for the database at which others may act; at all of them the day would only last longer. */
 const INTERLEAVED = 0.25
-/** Of the answers: the phone sleeps before it reads them. */
+/** The share of answers that find the phone asleep, and are read later. */
 const LATE = 0.2
-/** A list of all takes so many waits to come. */
+/** How many waits a list of all orders takes to come. */
 const SLOWNESS_OF_LISTS = 8
 
 export interface Phone {
@@ -41,7 +41,7 @@ export interface Phone {
   setOnline(isOnline: boolean): void
   /** Starts the app anew on the same data. */
   start(): Promise<void>
-  /** At any wait: what was not stored is gone, and a request may have left the phone or not. */
+  /** Closes the app, at any wait: what was not stored is gone, and a request may have left the phone or not. */
   kill(): Promise<void>
 }
 
@@ -167,7 +167,7 @@ export function createPhone(world: World, name: string, login: string): Phone {
       const own = world.waits.filter((entry) => entry.page === page)
       world.waits = world.waits.filter((entry) => entry.page !== page)
       const requests = own.filter(({ isRequest }) => isRequest)
-      for (const { proceed } of requests) if (world.chance(0.5)) await proceed() // it had left already
+      for (const { proceed } of requests) if (world.chance(0.5)) await proceed() // The request had left already.
       for (const database of databases.values()) await database.execute('ROLLBACK;').catch(() => {})
     },
   }
@@ -216,7 +216,7 @@ export async function signIn(phone: Phone): Promise<void> {
 export const isInUse = ({ databases }: Phone) =>
   [...databases.keys()].some((name) => name !== 'korvant')
 
-/** The signed-in employee's, as it lies on the phone. */
+/** The signed-in employee's database on the phone. */
 export const databaseOf = (phone: Phone) => {
   const database = [...phone.databases].find(([name]) => name !== 'korvant')?.[1]
   if (!database) throw new Error(`${phone.name} was never signed in`)

@@ -58,7 +58,7 @@ export function unsent(phone: Phone): Promise<object[]> {
   return selectRows(databaseOf(phone), sql)
 }
 
-/** Whoever is told that the service was restored from a backup. */
+/** The phones and estimates that tell of a service restored from a backup. */
 export async function toldOfBackup(phones: Phone[]): Promise<string[]> {
   const sql = "SELECT estimate_id AS id FROM conflicts WHERE message LIKE 'Сервер вернулся%'"
   const told = phones
@@ -71,7 +71,7 @@ export async function toldOfBackup(phones: Phone[]): Promise<string[]> {
   return (await Promise.all(told)).flat()
 }
 
-/** Whatever the phone could show or send, now or after a choice. */
+/** All texts that the phone could show or send, now or after a choice. */
 export async function textsOnPhone(phone: Phone): Promise<string[]> {
   if (!isInUse(phone)) return []
   const documents = await selectRows<{ text: string }>(
@@ -101,7 +101,7 @@ export async function lostTexts(world: World, phones: Phone[]): Promise<string[]
     .map(([text, where]) => `${text} (${where})`)
 }
 
-/** Names of new estimates are unique; a copy made of a conflict carries its own mark. */
+/** What is there twice. Names of new estimates are unique; a copy made of a conflict carries its own mark. */
 export function doubled({ service }: World): string[] {
   const names = service.records.list('estimates').map(({ document }) => document.customer.name)
   const photos = service.records
@@ -115,7 +115,7 @@ export function doubled({ service }: World): string[] {
   ].filter((name, index, all) => all.indexOf(name) !== index)
 }
 
-/** As much of it as this employee may see. */
+/** What the service has, as far as this employee may see it. */
 export function onService(world: World, login: string): Record<string, unknown> {
   return Object.fromEntries(
     world.service.records

@@ -29,7 +29,7 @@ interface Timer {
   task(): void
 }
 
-/** Unlike all others, so that its copies are known wherever they lie. */
+/** A photo or voice note, unlike all others, so that its copies are known wherever they lie. */
 export interface KeptFile {
   kind: 'photo' | 'audio'
   text: string
@@ -38,7 +38,7 @@ export interface KeptFile {
   roomId: string
   /** The estimate that it was made for, and the copies that took it along. */
   homes: Set<string>
-  /** Out of these somebody took it; the app may have been closed over that. */
+  /** The estimates out of which somebody took it; the app may have been closed over that. */
   removedFrom: Set<string>
   /** The service has it: whoever deletes its room there deletes it too. */
   isUploaded: boolean
@@ -123,7 +123,7 @@ export const passwordOf = (login: string) => `demo-${login}`
 
 const never = new Promise<never>(() => {})
 
-/** Settles when chance takes it out of the list, and never once the page is dead. */
+/** The wait ends when chance takes it out of the list, and never once the page is dead. */
 export function waitFor<Result>(
   world: World,
   page: Page,
@@ -213,11 +213,11 @@ export function restoreService(world: World, backup: string) {
   const { service, count, chance } = world
   world.isFromBackup = true
   const { phoneSessions } = service.state
-  // What was deleted with its room or its estimate before that stays deleted by somebody.
+  // Photos that were deleted with their room or estimate before the restoring stay deleted by somebody.
   const served = new Set(servedPhotos(world).map(({ sha256 }) => sha256))
   restoreBackup(service, backup)
   if (chance(0.5)) service.state.phoneSessions = phoneSessions
-  // Nor does it matter that its room has come back since: the copy still has it without that room.
+  // A photo whose room has come back since the copy counts as held, too: the copy has it without that room.
   const held = new Set(heldPhotos(world))
   for (const file of world.files)
     if (served.has(file.sha256)) file.isUploaded = held.has(file.sha256)
@@ -225,7 +225,7 @@ export function restoreService(world: World, backup: string) {
   count('backups restored')
 }
 
-/** Also those of deleted rooms. */
+/** All photos that the service has, also those of deleted rooms. */
 export const heldPhotos = ({ service }: World): string[] =>
   service.records
     .list('estimates')
@@ -237,7 +237,7 @@ export interface ServedPhoto {
   roomId: string
 }
 
-/** What the service shows: the photos of deleted rooms wait there, unseen. */
+/** The photos that the service shows: those of deleted rooms wait there, unseen. */
 export const servedPhotos = ({ service }: World): ServedPhoto[] =>
   service.records
     .list('estimates')
