@@ -1,10 +1,10 @@
-// Where the page's address leads: to the order and the 3D project of a link, or to what is open. Whoever goes
-// elsewhere replaces that record at once, so what was asked for before, and comes late, does nothing.
+// Where the page's address leads: to the order and the 3D project of a link, or to what is open. Whoever goes elsewhere
+// replaces `state.destination` at once: a late answer to what was asked for before finds another one, and does nothing.
 
 import { isAuthenticated, isPersonKnown } from './session.ts'
 import { type Destination, state } from './state.ts'
 
-/** The address follows in the same step. Once an order is open, none is awaited any more. */
+/** Replaces the destination, and the address with it. Once an order is open, no linked one is awaited any more. */
 export function leadTo(destination: Partial<Destination> = {}): Destination {
   const nowhere = { estimateIdFromLink: null, threeD: null, openingWebLink: false }
   const opened = state.id !== null && { estimateIdFromLink: null }
@@ -14,13 +14,13 @@ export function leadTo(destination: Partial<Destination> = {}): Destination {
 }
 
 /**
- * Each way to another order begins with it, before any wait: the employee may stay after all. Whoever has yet to
- * sign in leaves the present one behind, and finds that of the link.
+ * Call it first on each way to another order, before any wait: what was asked for until then is wanted no more. Who has
+ * yet to sign in keeps the link's order as the destination.
  */
 export const goElsewhere = () =>
   leadTo(isAuthenticated() || !isPersonKnown() ? {} : state.destination)
 
-/** Another order is open, or a step back has uncovered an entry that names something else. */
+/** Writes the destination into the address, after another order was opened or a step back led to an older address. */
 export function followDestination() {
   const { estimateIdFromLink, threeD } = state.destination
   setAddressParameter('estimate', state.id ?? estimateIdFromLink)
@@ -28,7 +28,7 @@ export function followDestination() {
   setAddressParameter('project', threeD?.projectId ?? null)
 }
 
-/** What the page was opened with. */
+/** The order and the 3D project that the page was opened with. */
 export function linkInAddress(): Partial<Destination> {
   const parameters = new URLSearchParams(location.search)
   const isInto3D = parameters.has('threeD') || parameters.has('project')
@@ -41,7 +41,7 @@ export function linkInAddress(): Partial<Destination> {
 export const addressParameter = (name: string) =>
   new URLSearchParams(location.search).get(name) || null
 
-/** It makes no step for "back", and the marks that others keep in the history entry stay. */
+/** Replaces the history entry: this makes no step for "back", and keeps the marks that others left in the entry. */
 export function setAddressParameter(name: string, value: string | null) {
   if (addressParameter(name) === value) return
   const address = new URL(location.href)

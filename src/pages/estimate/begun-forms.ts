@@ -53,7 +53,7 @@ export function typedSizes(dom: RoomDom) {
   }))
 }
 
-/** The field holds another length than its room, which may still write the same one differently. */
+/** Compares lengths, not texts: the room may write the same length differently. */
 function isHalfTyped({ disabled, value }: HTMLInputElement, meters: number | null | undefined) {
   const stored = lenInput(meters)
   if (disabled || value.trim() === stored) return false
@@ -65,7 +65,7 @@ const isShown = (field: HTMLElement) => field.closest('[hidden]') === null
 const isOtherMethodChosen = ({ lengthInput, diameterInput }: RoomDom, isRound: boolean) =>
   isRound ? isShown(lengthInput) : isShown(diameterInput)
 
-/** Each form empties its fields when it is applied. */
+/** A text in any field is a begun form: each form empties its fields when it is applied. */
 function hasShapeForm({ card }: RoomDom): boolean {
   const fields = card.querySelectorAll<HTMLInputElement>('.estimate-room-complex-shape input')
   return [...fields].some(({ value }) => value.trim() !== '')

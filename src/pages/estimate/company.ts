@@ -35,7 +35,7 @@ const TEXT = {
 
 /** The record as the page last applied it; empty until the first one came. */
 let applied = ''
-/** That a newer one did not come. */
+/** Takes back the notice that the company's newest data did not come. */
 let takeBackOutdated = () => {}
 
 /** Runs at start-up, after a sign-in and whenever the company's profile or prices have changed. */
@@ -63,7 +63,7 @@ export async function loadModule(): Promise<void> {
  * anything for it: new names and prices apply at once, and a failure says nothing.
  */
 export async function refreshCompany(): Promise<void> {
-  const company = await askForRecord(fetchCompany).catch(() => null) // Its failure shows in the AI views.
+  const company = await askForRecord(fetchCompany).catch(() => null) // A failure shows in the AI views.
   if (company && applied !== JSON.stringify(company)) applyCompany(company)
   else if (company) rememberCompany(company)
   refreshAiViews()
@@ -73,7 +73,7 @@ let questions = 0
 /** The latest question that has its answer. */
 let answered = 0
 
-/** Null: a later question has told more. Prices may be personal, so one is asked for whoever is new here. */
+/** Null: a later answer came first, or somebody else has signed in. Prices may be personal: then it is asked anew. */
 async function askForRecord(ask: () => Promise<ModuleRecord>): Promise<ModuleRecord | null> {
   const asker = signedInAs()
   const question = ++questions
@@ -114,7 +114,7 @@ async function fetchCompany(): Promise<ModuleRecord> {
 
 let lastPass: SyncPassResult | undefined
 
-/** Reports go on after a pass, and each save starts one that only sends. */
+/** Only for a synchronisation that has brought something, and once: its reports go on after its end. */
 export function refreshCompanyAfterPass() {
   const pass = state.dataSource.sync?.lastPass
   if (!pass?.changed || pass === lastPass) return
@@ -130,8 +130,8 @@ export function refreshAiViews() {
 }
 
 /**
- * Takes the place of the editor when the page cannot work. A company's record that comes after all leads out of it,
- * and else only a fresh start.
+ * Takes the place of the editor when the page cannot work. It goes when the company's record comes after all; otherwise
+ * only a fresh start helps.
  */
 export function showAccessScreen(heading: string, paragraphs: string[], buttonId = '') {
   const retry = el('button', {
@@ -151,7 +151,7 @@ export function showAccessScreen(heading: string, paragraphs: string[], buttonId
 async function startAgain({ currentTarget }: MouseEvent) {
   const button = currentTarget as HTMLButtonElement
   button.disabled = true
-  // What was begun on this page stays open. A phone reads its own copy again, also without a connection.
+  // A browser asks again without a reload, which keeps what was begun here. A phone reads its own copy anew.
   const isAsked = isOnWeb() && (await askAgainNow())
   button.disabled = false
   if (!isAsked) location.reload()
@@ -176,7 +176,7 @@ function applyCompany(company: ModuleRecord) {
   if (isFirst) leaveAccessScreen()
 }
 
-/** The phone's account hides the editor as well, and for reasons of its own. */
+/** Only where the access screen is shown: the phone's account hides the editor as well, for reasons of its own. */
 function leaveAccessScreen() {
   const { classList } = byId('estimate-access')
   if (classList.contains('is-hidden')) return
@@ -198,7 +198,7 @@ function applyPriceList(
   if (Array.isArray(catalog?.roomItems) || Array.isArray(catalog?.commonItems)) {
     state.itemCatalog = readPriceCatalog(catalog)
     state.companyCurrency = estimateCurrency || USUAL_CURRENCY
-    // Whatever was begun before the first record has only our guess, stored or not.
+    // An estimate begun before the first record came has only a guessed currency, stored or not.
     if (isFirst ? !isFromStore() : state.id === null) takeCurrency()
   }
   for (const room of state.draft?.rooms ?? []) {
@@ -213,7 +213,7 @@ function takeCurrency() {
   const { draft, companyCurrency } = state
   if (!draft || draft.currency === companyCurrency || hasMoney(draft)) return
   draft.currency = companyCurrency
-  updateDiscountPreview() // Its captions name the currency.
+  updateDiscountPreview() // The discount's captions name the currency.
   recomputeAndRender()
   if (hasBegunWork()) edited('text')
   if (draft.rooms.length || draft.commonItems.length) void renameCurrency()
@@ -229,7 +229,7 @@ function hasMoney({ rooms, commonItems, discount, advanceKopecks }: EstimateDraf
   )
 }
 
-/** Each line and each room's discount names it too. */
+/** Each line and each room's discount names the currency, too. */
 async function renameCurrency() {
   const isStillOpen = keepsDocument()
   while (isFormBegun()) await lookAgain()

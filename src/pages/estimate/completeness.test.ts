@@ -204,7 +204,7 @@ test('a number that nobody has mended is no 0 either when its estimate is opened
   open(null)
   noteTyped(quantityOf(unread), field, 'Это не число.')
   state.id = 'first'
-  keepUnread() // It was stored, and has its id.
+  keepUnread() // The estimate is stored by now, and has its id.
   open('second')
   expect(isMarked()).toBe(false)
   noteTyped(quantityOf(unread), field, 'Это не число.')

@@ -73,7 +73,7 @@ export function findFirstIncompleteTarget(): IncompleteTarget | null {
   return null
 }
 
-/** For the mark on its card: which of thirty rooms keeps the total a draft. */
+/** For the mark on the card of a room that keeps the total a draft: there may be thirty rooms. */
 export function isRoomUnfinished(room: EstimateRoom): boolean {
   const { localSummary } = state
   if (!localSummary || localSummary.isComplete || !isRoomIncluded(room)) return false
@@ -86,7 +86,7 @@ export function isRoomUnfinished(room: EstimateRoom): boolean {
   )
 }
 
-/** The tab "Смета" of such a room has the same mark, where something is to be mended there. */
+/** For the same mark on the tab "Смета" of an unfinished room, where something is to be mended there. */
 export const hasUnfinishedWorks = (room: EstimateRoom): boolean =>
   state.localSummary !== null &&
   isRoomUnfinished(room) &&
@@ -111,7 +111,7 @@ function checkRooms({ rooms }: EstimateDraft): IncompleteTarget | null {
   return { input, scrollTarget: row ?? card, message: TEXT.allExcluded }
 }
 
-/** Before it is asked whether the room's sizes are confirmed: typing them does that, too. */
+/** Comes before the check that the room's sizes are confirmed, since typing them confirms them, too. */
 function checkTypedSizes({ rooms }: EstimateDraft): IncompleteTarget | null {
   for (const room of rooms.filter(isRoomIncluded)) {
     const field = SIZE_FIELDS.find((name) => faultAt(sizeOf(room, name)))
@@ -132,7 +132,7 @@ function checkSizes(_draft: EstimateDraft, { unconfirmedMeasurementRooms: [id] }
   }))
 }
 
-/** Where the first size is missing, among those by which the room is measured. */
+/** The field of the first missing size, among those by which the room is measured. */
 function sizeField(room: EstimateRoom, dom: RoomDom | undefined) {
   if (!dom) return
   const method = dom.onlyChosenMethod() ?? measurementMethodOf(room)

@@ -84,18 +84,18 @@ function openSectionAround({ target }: FocusEvent) {
   if (section && !section.open) section.open = true
 }
 
-/** Beside a phone's keyboard the totals are as low as they can be. */
+/** While somebody types, the totals bar is as flat as it can be: a phone's keyboard leaves little room. */
 function makeRoomForTyping({ type, target }: FocusEvent) {
   const isTyping = type === 'focusin' && isTypedInto(target as Element)
   byId('summary-bar').classList.toggle('is-beside-typing', isTyping)
 }
 
-/** No keyboard is lower, and the one for numbers is not so much lower than that for letters. */
+/** A window that grows by more has lost its keyboard: all are higher, and those for letters and numbers differ less. */
 const KEYBOARD_PX = 120
 let shown = { widthPx: window.innerWidth, heightPx: window.innerHeight }
 let lastFocused: EventTarget | null = null
 
-/** Whoever closes the keyboard, or taps beside all fields, has left the last size as with "Enter". */
+/** Closing the keyboard, or a tap beside all fields, ends the last size field as "Enter" does. */
 function followKeyboard() {
   const { widthPx, heightPx } = shown
   shown = { widthPx: window.innerWidth, heightPx: window.innerHeight }
@@ -128,7 +128,7 @@ function goToNextField(event: KeyboardEvent) {
   showMeasuredArea(field)
 }
 
-/** A room's sizes stand below what has come of them: its area, and what is doubtful about it. */
+/** Scrolls to the room's area and what is doubtful about it: both stand above the size fields. */
 function showMeasuredArea(size: HTMLInputElement) {
   const sizes = size.closest('.mobile-room-measure-layout, details')
   const area = sizes && $('.estimate-room-scheme .estimate-scheme-totals', sizes)
@@ -145,7 +145,7 @@ function fieldAfter(field: HTMLInputElement): HTMLInputElement | undefined {
       !UNTYPED.includes(candidate.type),
   )
   const later = usable.slice(usable.indexOf(field) + 1)
-  // Whoever types a quantity means the price next: typed into the unit between them, it would count nothing.
+  // After a quantity people type the price: in the unit's field between them, it would count nothing.
   const isOfWork = group?.matches('.estimate-item-row') && isNumberField(field)
   return isOfWork ? later.find(isNumberField) : later[0]
 }
@@ -177,7 +177,7 @@ async function openChosenEstimate() {
   select.value = state.id ?? ''
 }
 
-/** The page may have waited for it: the list, the linked estimate and work typed before. */
+/** The list, the linked estimate and work typed before may have waited for the password. */
 async function takeOwnerPassword(pendingEstimateId: string | null) {
   state.companyStatusSnapshot = null
   state.companyStatusReachable = false

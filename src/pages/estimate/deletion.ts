@@ -65,7 +65,7 @@ async function deleteEstimate(id: string) {
 
 function keepAfterFailedDeletion(id: string, reason?: string) {
   if (state.id !== id) return
-  if (state.hasUnsaved) scheduleSave() // Its timer was taken away for the deletion.
+  if (state.hasUnsaved) scheduleSave() // The deletion has cancelled the autosave.
   setSaveStatus(reason || TEXT.notDeleted)
 }
 
@@ -95,7 +95,7 @@ export async function offerInputOfDeleted(id: string) {
   })
 }
 
-/** With the estimate still open, typing has gone on since the offer. */
+/** An open estimate goes on with its present content: typing has continued since the offer. */
 async function goOnAsNew({ key, copy }: KeptCopy, isOpen: boolean) {
   if (isOpen) goElsewhere()
   else if (!(await leaveForAnother())) return

@@ -82,7 +82,7 @@ const showScreen = (screen: string) => window.KORVANT_ESTIMATE_MENU?.show(screen
 // ---- Installing a document ----
 
 let hasComeFromStore = false
-/** The open estimate was there before this page. */
+/** Whether the open estimate comes from the store, and was not begun on this page. */
 export const isFromStore = () => hasComeFromStore
 
 /** The only place where another document takes the editor. */
@@ -133,7 +133,7 @@ export function applyLoadedEstimate(estimate: StoredEstimate) {
   const { id, revision, number } = estimate
   install({ id, revision, number, draft: draftFrom(estimate) })
   takeRevision(estimate)
-  // Before the cards: a new address makes the browser lay out the page at once.
+  // The address changes before the cards are drawn: it makes the browser lay out the page at once.
   followDestination()
   for (const room of openDraft().rooms) refreshFeaturesValidation(room)
   redraw('another document')
@@ -158,9 +158,9 @@ export function followStoredEstimate(estimate: StoredEstimate) {
 // ---- Opening ----
 
 /**
- * `isAsked`: false when the page opens the estimate by itself, and nobody waits for it. `isChosen`: another version
- * of the open one has taken the store. What is typed meanwhile goes on beside it, unless both have changed the
- * same part. `isRepeated`: that the line has failed was said already.
+ * `isAsked`: false when the page opens the estimate by itself, and nobody waits for it. `isChosen`: the employee has
+ * chosen another version of the open one. What is typed meanwhile goes on beside it, unless both have changed the same
+ * part. `isRepeated`: a failed connection was told of already.
  */
 export async function loadEstimate(
   id: string,
@@ -256,11 +256,11 @@ function questionToLeave(): string {
   return isUsual || isSlow ? TEXT.leave[place] : TEXT.leaveRefused[place](reason)
 }
 
-/** False: the employee stays in the open one, or has chosen another way since. */
+/** False: the employee stays in the open estimate, or has chosen another way since. */
 export async function leaveForAnother(): Promise<boolean> {
   const destination = goElsewhere()
   if (!(await flushBeforeSwitch()) || state.destination !== destination) return false
-  // The owner may have changed the prices since the page came into sight. A network that comes back asks by itself.
+  // The owner may have changed the prices since the page came into sight. Offline they wait for the network.
   if (navigator.onLine) void operations.refreshCompany()
   return true
 }
@@ -269,7 +269,7 @@ export async function switchToEstimate(id: string) {
   if (await leaveForAnother()) await loadEstimate(id)
 }
 
-/** False: the employee stays in the open one. */
+/** False: the employee stays in the open estimate. */
 export async function leaveForNewEstimate(): Promise<boolean> {
   if (!(await leaveForAnother())) return false
   newEstimateDraft()
@@ -293,7 +293,7 @@ export async function duplicateCurrentEstimate() {
   openAsNew({ ...source, customer: { ...customer, name } }, TEXT.copied)
 }
 
-/** The source has its name already, so the copy is stored at once. `unread`: where it is not the open document. */
+/** The copy has a name, so it is stored at once. `unread`: the source's doubtful numbers, if it isn't open. */
 export function openAsNew(source: EstimateDraft, text: string, unread?: UnreadNumbers) {
   const draft = withNewIds(source)
   const unreadInDraft = unreadInCopy(allNumbersIn(source), allNumbersIn(draft), unread)

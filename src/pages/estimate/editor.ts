@@ -49,7 +49,7 @@ export function renderCustomerFields() {
   const texts = { ...customer, notes }
   for (const [name, field] of Object.entries(fields)) {
     const text = texts[name as keyof typeof fields] ?? ''
-    // Who has just typed a blank goes on with the next word.
+    // A blank at the end stays: who has just typed it goes on with the next word.
     if (field.value.trim() !== text.trim()) field.value = text
   }
   state.customerDatePicker?.refresh()
@@ -73,7 +73,7 @@ function renderRoomCards() {
   byId('rooms-list').replaceChildren(...openDraft().rooms.map(newCard))
 }
 
-/** All others keep their elements, and their place as long as the order of the rooms allows it. */
+/** All other cards keep their elements, and their place as long as the order of the rooms allows it. */
 function replaceRoomCards(changed: readonly string[]) {
   for (const [id, { card }] of [...state.roomDom]) {
     if (roomById(id) && !changed.includes(id)) continue
@@ -84,7 +84,7 @@ function replaceRoomCards(changed: readonly string[]) {
   let next = list.firstElementChild
   for (const room of openDraft().rooms) {
     const card = state.roomDom.get(room.id)?.card ?? newCard(room)
-    // What is wrong with a room may stand between them.
+    // Notes about what is wrong with a room may stand between the cards.
     while (next && !next.matches('.estimate-room')) next = next.nextElementSibling
     if (card === next) next = next.nextElementSibling
     else list.insertBefore(card, next)

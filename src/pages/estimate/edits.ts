@@ -1,7 +1,7 @@
-// Whoever changes the open estimate tells it here. He gets no answer, and does not know what follows: main.ts names
-// that. What it counts and draws stands there when the call returns.
+// Code that changes the open estimate tells it here. It gets no answer, and does not know what follows: main.ts names
+// that. What is counted and drawn after an edit stands there when the call returns.
 
-/** All others stay untouched. Where rooms have come or gone, their cards do so in any case. */
+/** What to draw anew: all else stays untouched. The cards of rooms that have come or gone follow in any case. */
 export interface Parts {
   /** These rooms get new cards. */
   roomIds?: readonly string[]
@@ -10,7 +10,7 @@ export interface Parts {
   order?: boolean
 }
 
-/** Why all is drawn anew, where the employee does not simply go on with what he was in the middle of. */
+/** Why all is drawn anew without giving half-typed forms back. */
 export type Occasion = 'another document' | 'another unit'
 
 interface Followers {
@@ -21,7 +21,7 @@ interface Followers {
   showProgress(): void
 }
 
-/** Nothing follows where there is no page. */
+/** Filled by main.ts: where there is no page, nothing follows. */
 export const followers: Followers = {
   recount() {},
   save() {},
@@ -31,8 +31,8 @@ export const followers: Followers = {
 }
 
 /**
- * Most edits can change a total, and are saved. A `text` can't, or a redraw has counted it already; a `doubt` is
- * whether a number can be relied on, which stays as it was; what is kept `aside` stands in the safety copy alone.
+ * Counts and saves an edit. A `text` needs no count: it can't change a total, or a redraw has counted it. A `doubt`,
+ * whether a number can be relied on, is not stored. What is kept `aside` stands in the safety copy alone.
  */
 export function edited(kind?: 'text' | 'doubt' | 'aside') {
   if (kind === 'aside') return followers.keepAside()
@@ -43,5 +43,5 @@ export function edited(kind?: 'text' | 'doubt' | 'aside') {
 /** The document differs from what its fields show: draws all of it or some parts anew, and counts. */
 export const redraw = (what?: Parts | Occasion) => followers.redraw(what)
 
-/** How far the estimate or one of its files is stored has changed. */
+/** Call it when the estimate, or one of its files, has got further on its way to the store. */
 export const progressed = () => followers.showProgress()

@@ -44,8 +44,8 @@ export const roomById = (id: string): EstimateRoom | undefined =>
   state.draft?.rooms.find((room) => room.id === id)
 
 /**
- * A copied or stored form of an open room. Photos and notes are stored apart from the document: the
- * room has had its own since.
+ * A copied or stored form of an open room, with the photos and notes that the room has by now: they are stored apart
+ * from the document.
  */
 export function withOpenAttachments(room: EstimateRoom): EstimateRoom {
   const open = roomById(room.id) as Record<string, unknown> | undefined

@@ -28,7 +28,7 @@ export function showFieldError(
   if (isSaid) note.remove()
   note.classList.add('estimate-field-jump-error')
   activeFieldErrorCleanup = cleanup
-  // A note without a field of its own may be mended anywhere: the next input makes it doubtful.
+  // A fault without a field of its own may be mended anywhere: the next input takes its note away.
   const mended = input ?? document
   for (const type of ['input', 'number-accepted'])
     mended.addEventListener(type, cleanup, { once: true })

@@ -22,7 +22,7 @@ const SLOW_LINE = {
   downloadThroughput: BYTES_PER_MS * 1000,
   uploadThroughput: BYTES_PER_MS * 1000,
 }
-/** As long as with fifteen orders, at most. */
+/** How many times as long as with fifteen orders it may take. */
 const AIM_TIMES = 5
 const AIM_TIMES_OF_SIZE = 2
 const ROUNDS = 5
@@ -49,7 +49,7 @@ function report(what: string, ms: number, smallMs: number, aim = AIM_TIMES, than
   expect(times).toBeLessThan(aim)
 }
 
-/** Answers how many bytes have come since then. */
+/** Slows the page's line down. Answers a count of the bytes that have come since then. */
 async function slowDown(page: Page) {
   const browser = await page.context().newCDPSession(page)
   let bytes = 0
@@ -65,7 +65,7 @@ const firstOrder = (page: Page) => page.locator('.estimate-order-card').first().
 
 type Loaded = { ms: number; bytes: number }
 
-/** What the larger list weighs more takes its time on the line. */
+/** A larger list may take the time that its additional bytes need on the line. */
 function reportList(what: string, many: Loaded, few: Loaded) {
   const neededMs = few.ms + (many.bytes - few.bytes) / BYTES_PER_MS
   report(what, many.ms, neededMs, AIM_TIMES_OF_SIZE, 'its size needs')

@@ -55,7 +55,7 @@ const TEXT = {
   unexpected: 'Непредвиденная ошибка. Попробуйте ещё раз.',
 }
 
-// What follows whatever changes the open estimate.
+// What follows each change of the open estimate.
 Object.assign(followers, {
   recount: recomputeAndRender,
   save: scheduleSave,
@@ -77,7 +77,7 @@ Object.assign(operations, {
   renderOrderCards: orders.renderOrderCards,
 } satisfies typeof operations)
 
-// On a phone the first empty estimate takes the name of the asked one out of the address.
+// Read first: on a phone the first empty estimate takes both names out of the address.
 const asked = { estimate: addressParameter('estimate'), room: addressParameter('room') }
 state.moduleKey = moduleInAddress()
 guardUnsavedInput()
@@ -117,7 +117,7 @@ async function boot() {
   void openEstimateFromLink()
   await orders.loadEstimatesList()
   window.KORVANT_ESTIMATE_MENU?.refresh()
-  // Whoever has begun to work meanwhile stays there.
+  // Whoever has begun to work meanwhile stays in their estimate.
   if (!isOnWeb() && isUntouched() && !state.hasUnsaved)
     await openAskedOrLast(lastId).catch(startWithoutEstimate)
 }
@@ -137,16 +137,16 @@ async function mountAccount(): Promise<boolean> {
   mountLocalAccount()
   const signIn = byId('orders-sign-in')
   signIn.addEventListener('click', () => window.KORVANT_COMPANY_NAV?.open())
-  // What is begun on a phone without a sign-in stays there. After one the page starts anew.
+  // Work begun on a phone without a sign-in stays there. After a sign-in the page starts anew.
   if (source.networkSession?.profile === null) signIn.classList.remove('is-hidden')
   return hasSessionAnswer === true
 }
 
 async function openAskedOrLast(lastId: string | null) {
-  // To whom the service has shut the company, the phone shows the account alone.
+  // An employee whose access was withdrawn sees the phone's account alone.
   if (state.dataSource.networkSession?.status.revoked) return
   const id = asked.estimate ?? lastId
-  // The list tells what has become of the last one: an update without a network sets it aside.
+  // Where the last estimate can't be opened, the order list says why: an update without a network sets it aside.
   if (id) await documents.loadEstimate(id, { isAsked: id === asked.estimate })
   const buttons = [...document.querySelectorAll<HTMLElement>('.estimate-room [data-three-d-room]')]
   const room = buttons.find(({ dataset }) => dataset.threeDRoom === asked.room)
@@ -154,7 +154,7 @@ async function openAskedOrLast(lastId: string | null) {
   else if (lastId && state.id === lastId) window.KORVANT_ESTIMATE_MENU?.show('orders')
 }
 
-/** One estimate that cannot be shown must not close the page, which would open it at every start. */
+/** An estimate that cannot be shown must not close the page, which would open it at every start. */
 function startWithoutEstimate(error: Error) {
   console.error(error)
   documents.newEstimateDraft()
@@ -183,7 +183,7 @@ function followSync() {
   void status.renderSyncStatus()
   takeBackRefusals()
   refreshAiViews()
-  // A photo may begin to go out just then: no later report names what has changed.
+  // Asked during a pass, too: once a photo begins to go out, no later report names what has changed.
   void reloadIfChangedFromServer()
   if (state.dataSource.sync?.busy) return
   void orders.loadEstimatesList()

@@ -40,7 +40,7 @@ beforeEach(() => {
 
 afterEach(() => void vi.unstubAllGlobals())
 
-/** Written by another page. */
+/** Leaves a safety copy as another page would. */
 function leaveInput(
   id: string | null,
   draft: LocalDraftCopy['draft'],
@@ -97,7 +97,7 @@ test.each([
     keepUnstored({ home, name: 'Фото', error: 'Нет места.', store: async () => null })
     try {
       expect(await said()).toBe(says ? `Ещё не всё отправлено с этого устройства${says}` : '')
-      orders = [] // Not here yet: it may lead to any.
+      orders = [] // The list is not here yet: it may lead to any order.
       expect(await said()).toContain(FAILED)
     } finally {
       unstoredFiles(home).forEach(dropUnstored)

@@ -1,5 +1,5 @@
 // What this page or browser has and the service lacks. Within an order that is what was added to it here. Over the
-// order list it is only what the list leads to, by a card or by "+ Новый замер": nobody there can help the rest.
+// order list it is only what the list leads to, by a card or by "+ Новый замер": nobody there can mend the rest.
 
 import type { EstimateListRow } from '../../data/data-source/contract.ts'
 import { newEstimateId } from '../../data/ids.ts'
@@ -33,7 +33,7 @@ export function onlyInOrder() {
 /** `copies`: of input that no store has. */
 export function onlyInList(copies: readonly CopyOfEstimate[]) {
   const orders = operations.ordersCache()
-  const isAwaited = orders.length === 0 // As for a moment after signing in: it may yet lead to any.
+  const isAwaited = orders.length === 0 // The list is yet to come: it may lead to any order.
   const input = copies
     .filter(({ id }) => id === null || isAwaited || orders.some((order) => order.id === id))
     .map(asOrder)
@@ -42,19 +42,19 @@ export function onlyInList(copies: readonly CopyOfEstimate[]) {
   const { photos, unstored, ...signs } = filesOnlyHere(hasPlace)
   const files = [...photos, ...unstored]
   const withFiles = orders.filter((order) => files.some((home) => isFrom(order, home)))
-  // As its card names it, whatever was typed there.
+  // Each order is named as on its card, whatever was typed in it since.
   const waiting = [...input, ...withFiles].map(
     (order) => orders.find(({ id }) => id === order.id) ?? order,
   )
   const names = new Set(waiting.map(({ customer }) => nameOf(customer)))
-  // What is being typed may have no copy.
+  // What is being typed may have no safety copy yet.
   const hasInput = input.length > 0 || (state.hasUnsaved && isDraftMeaningful(state.draft))
   const failed = signs.attachments.failed + unstored.length
   const sentences = hasInput || files.length > 0 ? [TEXT.inList([...names], failed)] : []
   return { ...signs, hasInput, sentences }
 }
 
-/** A new one is known by the id that it will get. */
+/** A copy as a row of the order list. A new estimate is known by the id that it will get. */
 function asOrder({ id, copy: { draft, input } }: CopyOfEstimate): EstimateListRow {
   if (id !== null) return { ...draft, id }
   const customer = { name: TEXT.newOrder(nameOf(draft.customer)) }

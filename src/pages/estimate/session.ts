@@ -45,7 +45,7 @@ export const networkFeaturesAvailable = (operation: NetworkOperation): boolean =
     operation,
   )
 
-/** On the phone the opening itself says what still keeps a room of the company's employee from it. */
+/** On the phone every employee is offered 3D: the opening itself says what still keeps a room from it. */
 export const isThreeDOffered = () =>
   networkFeaturesAvailable('threeD') || Boolean(state.dataSource.networkSession?.profile)
 
@@ -54,7 +54,7 @@ export function readAiState() {
   if (isOnPhone()) return phoneAiState(state.dataSource.networkSession, navigator.onLine)
   const authorized = state.companyStatusSnapshot?.aiAuthorized
   return aiAvailability({
-    // Whether a typed password is right shows in what it opens.
+    // Whether a typed password is right is known only by what it opens.
     authenticated: state.employeeSessionActive || (isAuthenticated() && authorized === true),
     authorized,
     reachable: state.companyStatusReachable && navigator.onLine,

@@ -25,7 +25,7 @@ export interface CompanyUser {
   role: string
 }
 
-/** What has its place in a contour or on a wall of it. */
+/** The things that have their place in a contour, or on a wall of it. */
 type RoomThings = {
   [Kind in 'cutouts' | 'ceilingZones' | 'obstacles' | 'openings']?: object[] | undefined
 }
@@ -46,7 +46,7 @@ export interface ContourSnapshot {
   /** What its corners are called since, if the change has given them other names. */
   laterNames?: CornerNames
   things: RoomThings
-  /** As the change has left them, if it has moved them or has given their walls other names. */
+  /** The things as the change has left them, if it has moved them or has given their walls other names. */
   thingsLeft?: RoomThings
   /** The change was a drawing, in which things go along with their walls. */
   drawings?: { before: Drawing; after: Drawing }
@@ -59,9 +59,9 @@ export interface OpenDrawing extends Drawing {
 
 /** A new estimate on its way to the service. */
 export interface Creation {
-  /** As it went out last; null: the service has refused it. */
+  /** The creation as it went out last; null: the service has refused it. */
   sent: { draft: EstimateDraft; idempotencyKey: string } | null
-  /** Of the orders that the page knew before the first try: its own is none of them. */
+  /** The highest number among the orders that the page knew before the first try: the new one's is higher. */
   lastNumber: number
 }
 
@@ -91,7 +91,7 @@ export const writableState = {
   localSummary: null as LocalSummary | null,
   /** How many documents have taken the editor; code that waits asks `keepsDocument`. */
   opened: 0,
-  /** Random, new for each of them: safety copies and saves are known by it. */
+  /** Random, and new for each document: safety copies and saves are known by it. */
   inputDocument: '',
   /** A creation of this new estimate may have reached the service unnoticed. */
   mayBeCreated: false,

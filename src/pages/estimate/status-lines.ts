@@ -13,12 +13,12 @@ export function setSaveStatus(text: string) {
   showNotice(text)
 }
 
-/** Writes the line alone: the routine of saving, and what already stands at the field it is about. */
+/** Writes the line without a notice: for the routine of saving, and for what already stands at its field. */
 export function setQuietStatus(text: string) {
   byId('save-status').textContent = text
 }
 
-/** For what may succeed at the next try: the answer brings the former words back, unless others have come. */
+/** Says what may succeed at the next try: the answer brings the former words back, unless others have come. */
 export function setPassingStatus(text: string): () => void {
   const former = saveStatusText()
   setSaveStatus(text)

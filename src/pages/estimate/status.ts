@@ -29,7 +29,7 @@ const subject = () => (isOverList() ? 'all estimates' : state.id)
 
 interface QueueAnswer extends Pick<SyncFacts, 'state' | 'attachments'> {
   text: string
-  /** Over the order list. */
+  /** Only over the order list: the input that no store has. */
   input?: CopyOfEstimate[]
 }
 
@@ -96,7 +96,7 @@ function drawSyncStatus() {
     conflict: state.conflict || isSyncConflictOpen(),
     reachable: isReachable(),
     attachments: answer?.attachments ?? here.attachments,
-    // Over the list a paper that could not be made says nothing of what is stored.
+    // Over the list a paper that could not be made says nothing of how far the orders are stored.
     failed: here.hasUnstored || (isFailureSaid() && (!ofAll || state.hasUnsaved)),
   })
   const toggle = $('.ui-sync', menu) as HTMLElement
@@ -113,7 +113,7 @@ function drawSyncStatus() {
   if (line.textContent !== sentences.join(' ')) line.replaceChildren(...joinedParts(sentences, ' '))
 }
 
-/** Over their list only who is signed in has any estimates. */
+/** Whether there is anything for the service to have: over the order list only for who is signed in. */
 const isOnService = () => isOnWeb() && (isOverList() ? isAuthenticated() : state.id !== null)
 
 /** On the phone, and in the test mode, which stores nothing at all. */
@@ -131,7 +131,7 @@ function isBeingSent() {
 
 function syncDetails(): string[] {
   const { networkSession: session } = state.dataSource
-  // Without a network nothing is asked, and the last answer would count on.
+  // Without a network the service is not asked, and its last answer would count on.
   const isChecked = navigator.onLine && isReachable() && session?.status.authenticated === true
   const connection = isChecked ? TEXT.connected : TEXT.notConnected
   const { KORVANT_DEBUG_UI: isDebug, KORVANT_BUILD: build } = window
@@ -164,7 +164,7 @@ function createSyncMenu() {
       el('p', { id: 'sync-status', role: 'status' }),
     ),
   )
-  // Typing and refused saves change this line and nothing else; "sent" must not stand above them.
+  // Typing and refused saves change this line alone: the indicator must not go on saying "sent" above it.
   new MutationObserver(drawSyncStatus).observe(line, { childList: true })
   const lookAgain = () => void renderSyncStatus()
   window.addEventListener('storage', lookAgain) // Input that another tab has left, or has stored since.

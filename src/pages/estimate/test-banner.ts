@@ -26,7 +26,7 @@ export function showOfflineTestBanner(kind: 'local' | 'local-test') {
 function createTestBanner() {
   const banner = el('div', { id: 'offline-test-banner', role: 'status' })
   byId('estimate-shell').prepend(banner)
-  // The bars below it stay in sight too.
+  // The bars below the banner need its height, to stay in sight as well.
   new ResizeObserver(() => {
     const { style } = document.documentElement
     style.setProperty('--test-banner-height', `${banner.offsetHeight}px`)

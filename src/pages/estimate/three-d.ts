@@ -22,7 +22,7 @@ const TEXT = {
   notOpened: 'Не удалось открыть 3D-проект.',
 }
 
-/** That the last try has failed. */
+/** Takes back the message that 3D could not be loaded. */
 let takeBackFailure = () => {}
 
 const frames = createThreeDFrames({
@@ -36,7 +36,7 @@ const frames = createThreeDFrames({
   onProject: ({ id = null }) => nameThreeD({ projectId: id }),
 })
 
-/** Without 3D the estimates still work. */
+/** The host of the 3D pages may be missing: without them the estimates still work. */
 export function mountWebThreeD() {
   state.webThreeDHost =
     window.KORVANT_ATTACH_WEB_3D_HOST?.({
@@ -67,14 +67,14 @@ export function openThreeD(
   target: { projectId?: string; estimateId?: string; roomId?: string } = {},
 ) {
   if (!state.webThreeDHost) throw new Error(TEXT.noHost)
-  if (frames.isOpen()) return // Another way has led there meanwhile; the address names what is open.
+  if (frames.isOpen()) return // 3D was opened another way meanwhile; the address names what is open.
   takeBackFailure()
   state.webThreeDHost.open(target)
   // A host with frames of its own never tells that they have closed.
   nameThreeD(frames.isOpen() ? { projectId: target.projectId ?? null } : null)
 }
 
-/** A reload leads back there, and an order that was lost may still open below. */
+/** Names the open 3D page in the address, to which a reload leads back. A lost order of a link may still open below. */
 function nameThreeD(threeD: Destination['threeD']) {
   leadTo({ estimateIdFromLink: state.destination.estimateIdFromLink, threeD })
 }
@@ -90,7 +90,7 @@ export async function openThreeDFromLink(): Promise<void> {
     const estimateId = source?.estimateId
     if (estimateId && estimateId !== state.id && !state.hasUnsaved) await loadEstimate(estimateId)
     if (state.destination !== destination) return
-    // Whoever has just signed in stands there; the way back from 3D leads to the room.
+    // Closes the account screen of who has just signed in: the way back from 3D leads to the room.
     window.KORVANT_COMPANY_NAV?.back()
     openThreeD({
       ...(asked.projectId && { projectId: asked.projectId }),

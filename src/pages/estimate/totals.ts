@@ -19,7 +19,7 @@ import { roomsSizeText } from './rooms/figures.ts'
 import { computeLocalSummary } from './rooms/summary.ts'
 import { keepsDocument, type LocalSummary, openDraft, state } from './state.ts'
 
-/** Of rest after the last key press. */
+/** So long after the last key press a new total is read aloud. */
 const SAY_TOTAL_MS = 1200
 const MINUS = '−'
 const NO_DISCOUNT = 'Без скидки'
@@ -60,7 +60,6 @@ function afterMoneyChange() {
   edited()
 }
 
-/** Fills the section from the draft. */
 export function renderDiscount() {
   const draft = openDraft()
   const { discount, advanceKopecks } = draft
@@ -111,14 +110,14 @@ export function renderSummary() {
 let said: { isOfOpenDocument: () => boolean; kopecks: number } | null = null
 let saying: ReturnType<typeof setTimeout> | undefined
 
-/** For those who don't see the bar: once after an edit, and not for an estimate that has just been opened. */
+/** Reads the total aloud once after an edit, not for an estimate that has just been opened. */
 export function sayNewTotal() {
   const isOfOpenDocument = keepsDocument()
   const kopecks = state.localSummary?.totalKopecks ?? 0
   clearTimeout(saying)
   if (!said?.isOfOpenDocument()) {
     said = { isOfOpenDocument, kopecks }
-    setText(byId('summary-said'), '') // Whoever reads on from here would find another estimate's total.
+    setText(byId('summary-said'), '') // The line must not go on telling another estimate's total.
   }
   if (said.kopecks === kopecks) return
   saying = setTimeout(() => {
@@ -127,7 +126,7 @@ export function sayNewTotal() {
   }, SAY_TOTAL_MS)
 }
 
-/** Only numbers and fixed words go in. */
+/** Needs no escaping: only numbers and fixed words go in. */
 function summaryRowsHtml(summary: LocalSummary): string {
   const { discountKopecks, roomsDiscountKopecks, remainderKopecks, isComplete } = summary
   const remainder =

@@ -23,7 +23,7 @@ interface RoomView {
 
 interface FormView {
   chosen: object
-  /** Of its fields, unless the form begins anew. */
+  /** The texts of its fields; none when the form begins anew. */
   values: string[]
 }
 
@@ -114,7 +114,7 @@ function restoreRoom(card: HTMLElement, dom: RoomDom | undefined, view: RoomView
     const block = blocks.find(([text, place]) => text === cls && place === index)?.[2]
     if (block) block.open = open
   }
-  // Their previews measure what is shown.
+  // Forms come last, when their blocks are open: their previews measure what is shown.
   for (const [index, { block }] of dom?.shapeForms.entries() ?? [])
     restoreForm(block, view.shapeForms[index]?.values ?? [])
 }
@@ -136,7 +136,7 @@ const formFields = (block: HTMLElement) => [
   ...block.querySelectorAll<HTMLInputElement | HTMLSelectElement>(FORM_FIELDS),
 ]
 
-/** The room menu is a passing thing and closes. */
+/** All blocks that open and close, but for the room's menu: it is a passing thing, and closes. */
 function blocksOf(card: HTMLElement): [cls: string, index: number, block: HTMLDetailsElement][] {
   const seen = new Map<string, number>()
   const blocks = card.querySelectorAll<HTMLDetailsElement>('details:not(.estimate-room-menu)')

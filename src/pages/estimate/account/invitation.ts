@@ -21,7 +21,7 @@ let code: string | null = null
 /** Whoever is here may have an account already, and knows no other address. */
 let isRefused = false
 
-/** Whoever is signed in has accepted one already. */
+/** Whoever is signed in has accepted an invitation already. */
 export const isInvited = () => code !== null && !isAuthenticated()
 
 export function refreshInvitation() {
@@ -34,7 +34,7 @@ export function wireInvitation(signIn: SignIn) {
   code = addressParameter('invite')
   refreshInvitation()
   byId('company-invite-accept').addEventListener('click', () => void acceptInvitation(signIn))
-  // A step back may uncover an entry that still names it.
+  // A step back may lead to an address that still names an accepted invitation.
   window.addEventListener('popstate', () => setAddressParameter('invite', code))
 }
 
@@ -50,7 +50,7 @@ export function tellInvited(text: string) {
 
 export async function acceptInvitation(signIn: SignIn) {
   const button = byId<HTMLButtonElement>('company-invite-accept')
-  if (button.disabled) return // The Enter key presses it all the same.
+  if (button.disabled) return // The Enter key gets here although the button is disabled.
   button.disabled = true
   const answer = await requestService('/api/company/invitations/accept', {
     method: 'POST',
@@ -63,12 +63,12 @@ export async function acceptInvitation(signIn: SignIn) {
     },
   })
   button.disabled = false
-  if (!isInvited()) return // They have signed in meanwhile.
+  if (!isInvited()) return // Somebody has signed in meanwhile.
   const { ok } = answer
   const reason = refusalOf(answer, TEXT.refused)
   if (ok || isServiceStatus(answer, USED)) {
     dropInvitation()
-    // Used by whoever is here now: they open the link again, or never got the answer.
+    // The same person has most likely used it: they open the link again, or never got the first answer.
     return signIn(ok ? undefined : reason)
   }
   tellInvited(reason)

@@ -18,7 +18,7 @@ export function becomePerson(
 ) {
   const { companyUser: former, employeeSessionActive: wasActive } = state
   const isOtherPerson = person?.id !== former?.id
-  // Whoever owns the company no longer must not go on in somebody else's order.
+  // A former owner may no longer see the order that is open.
   const seesLess = former?.role === 'owner' && person?.role !== 'owner'
   const isOther = (wasActive && !isActive) || isOtherPerson || seesLess
   const leavesWork = isOther && isWorkOfNobody()

@@ -43,7 +43,7 @@ export function mountCompanyScreens() {
   })
 }
 
-/** Only once sign-in is wired: the sign-in block becomes the content of the account screen. */
+/** Call it once sign-in is wired: the sign-in block becomes the content of the account screen. */
 export function mountWebAccount() {
   const panel = byId('estimate-auth-block')
   mountAccountEntry(panel, flushBeforeSwitch)
@@ -59,7 +59,7 @@ export function mountWebAccount() {
   view.screen.append(status, button)
 }
 
-/** The phone's panel publishes the account itself; without a session nobody else does. */
+/** A plain settings screen, for a device where no account panel has mounted an account screen. */
 export function mountLocalAccount() {
   if (window.KORVANT_COMPANY_NAV) return
   const panel = el(

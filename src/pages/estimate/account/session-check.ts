@@ -16,7 +16,7 @@ export interface ModuleSession {
   user: CompanyUser
 }
 
-/** A later check, sign-in or sign-out knows better. */
+/** An answer counts only until a later check, sign-in or sign-out. */
 const latestSession = createLatest()
 
 /** Null: the service has not told. */
@@ -28,20 +28,20 @@ export async function readSession(): Promise<Partial<ModuleSession> | null> {
 /** Nothing goes out any more until `ask` has found out who is here. */
 export function followOtherTabs(ask: () => unknown) {
   onSessionOfOtherTab(() => {
-    if (isInvited()) return // It is for somebody new, whoever works there.
+    if (isInvited()) return // An invitation is for somebody new, whoever works in the other tab.
     state.isSessionInDoubt = true
     ask()
   })
 }
 
-/** Somebody has signed in or out on this very page. */
+/** Call it after a sign-in or sign-out on this very page: earlier checks no longer count. */
 export function settleSession() {
   latestSession()
   state.isSessionUnknown = false
   state.isSessionInDoubt = false
 }
 
-/** `apply` gets the newest answer. Answers whether the service has told. */
+/** `apply` gets the newest answer only. True: the service has told who is signed in. */
 export async function askWhoIsHere(
   apply: (session: Partial<ModuleSession>) => void,
 ): Promise<boolean> {

@@ -76,7 +76,7 @@ export async function wireWebAuthentication(): Promise<boolean | undefined> {
   followOtherTabs(checkModuleSession)
   setInterval(checkAgain, CHECK_MS)
   if (addressParameter('invite')) {
-    // It is for somebody new, whoever else works in this browser.
+    // An invitation is for somebody new, whoever else works in this browser.
     wireInvitation(moduleLogin)
     updateAuthUi()
     return false
@@ -100,7 +100,7 @@ function checkAgain() {
 async function lookAround() {
   const asker = signedInAs()
   if (state.employeeSessionActive) await checkModuleSession()
-  // Whoever is new here has been given all of it just now.
+  // After a change of person all of this has been loaded just now.
   if (asker !== signedInAs() || !isAuthenticated()) return
   void refreshCompany()
   renewOrders()
@@ -112,10 +112,10 @@ async function lookAround() {
 
 const checkModuleSession = async (): Promise<boolean> => isOnWeb() && askWhoIsHere(applySession)
 
-/** Whose session ended under their hands; undefined: they left by themselves, or have come back. */
+/** The person whose session ended while they worked; undefined: they left by themselves, or have come back. */
 let interrupted: CompanyUser | null | undefined
 
-/** Whoever comes back goes on where they were, and is offered there what was not stored yet. */
+/** After an interruption the same person goes on in their estimate; for anybody else the address is emptied. */
 function resumeEstimate() {
   if (interrupted !== undefined && interrupted?.id !== state.companyUser?.id) leadTo()
   interrupted = undefined
@@ -171,7 +171,7 @@ function showNobody() {
 
 function takeUpNewEstimate() {
   if (state.hasUnsaved) scheduleSave()
-  // Before the first edit writes over it.
+  // Left input is offered before the first edit writes over it.
   else if (state.id === null) void offerLeftInput()
 }
 
@@ -180,7 +180,7 @@ const showWhoIsSignedIn = () =>
 
 // ---- Signing in and out ----
 
-/** `usedInvitation`: why the service did not take it. */
+/** `usedInvitation`: the service's words about an invitation that was used before. */
 export async function moduleLogin(usedInvitation?: string) {
   if (!isOnWeb()) return
   const password = input('module-password').value
@@ -197,7 +197,7 @@ export async function moduleLogin(usedInvitation?: string) {
   }
 }
 
-/** Whoever opens her invitation again may still be signed in. */
+/** Whoever opens a used invitation again may still be signed in. */
 async function goOnAsBefore(usedInvitation: string) {
   const leavesWork = isWorkOfNobody()
   if (!(await checkModuleSession())) refuse(NO_CONNECTION)
@@ -209,7 +209,7 @@ async function goOnAsBefore(usedInvitation: string) {
   }
 }
 
-/** What is nearly always wrong is the password: the next key press types it anew. */
+/** Selects the password, which is nearly always what was wrong: the next key press replaces it. */
 function refuse(reason: string) {
   if (isInvited()) tellInvited(reason)
   else setAuthStatus(reason, true)
@@ -217,7 +217,7 @@ function refuse(reason: string) {
   input('module-password').select()
 }
 
-/** Answers why not. It never carries the owner's password along, so it goes without authHeaders. */
+/** Answers why the service refused. Without authHeaders, which would carry the owner's password along. */
 async function signIn(login: string, password: string): Promise<string | null> {
   const answer = await beginSession<{ user: CompanyUser }>({
     moduleKey: state.moduleKey,
@@ -246,7 +246,7 @@ export async function moduleLogout() {
   const photos = countUnsentPhotos()
   if (photos > 0 && !confirm(TEXT.photosWait(photos))) return
   const ending = endSession()
-  settleSession() // A check on its way would call it the owner's doing, and lock the page.
+  settleSession() // A check on its way would take this for a withdrawn access, and lock the page.
   state.employeeSessionActive = false
   clearForNextPerson()
   state.companyUser = null
@@ -268,9 +268,9 @@ export async function openEstimateFromLink({ isRepeated = false } = {}) {
   const { estimateLinkReady, destination, hasUnsaved } = state
   if (!estimateLinkReady || destination.openingWebLink || !isOnWeb() || !isAuthenticated()) return
   linkedEstimate = undefined
-  // An order that is being opened from the list goes on.
+  // The address asks for nothing: an order that is being opened from the list goes on.
   if (destination.estimateIdFromLink === null && !destination.threeD) return
-  // Whoever has begun to work meanwhile stays there.
+  // Whoever has begun to work meanwhile stays in their estimate.
   let own = leadTo({ ...(!hasUnsaved && destination), openingWebLink: true })
   const { estimateIdFromLink: id } = own
   try {
@@ -278,11 +278,11 @@ export async function openEstimateFromLink({ isRepeated = false } = {}) {
     const failure = await linkedEstimate
     if (state.destination !== own) return
     if (failure === 'refused') own = leadTo({ ...own, estimateIdFromLink: null })
-    // That the line has failed was said already.
+    // A repeated try without a connection says nothing new, and 3D would.
     if (failure !== 'lost' || !isRepeated) await openThreeDFromLink()
   } finally {
     if (state.destination === own) leadTo({ ...own, openingWebLink: false })
-    // Not before: a try that comes while 3D still opens does nothing.
+    // Only now: a try that comes while 3D still opens does nothing.
     if (state.destination.estimateIdFromLink) askAgainLater(openLinkAgain)
   }
 }

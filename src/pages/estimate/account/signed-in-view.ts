@@ -32,7 +32,7 @@ export function updateAuthUi() {
   toggle('estimate-employee-login', 'is-hidden', signedIn)
   const wasSignInFocused = document.activeElement === byId('orders-sign-in')
   toggle('orders-sign-in', 'is-hidden', signedIn)
-  // Whoever came in by this button goes on from the title of the list that has taken its place.
+  // The focus goes from the sign-in button, now hidden, to the title of the list that has taken its place.
   if (wasSignInFocused && signedIn) $('.estimate-app-heading > strong')?.focus()
   toggle('estimate-auth-block', 'is-compact', signedIn)
   const isLocked = state.companyAccessRevoked && !signedIn

@@ -14,14 +14,14 @@ const TEXT = {
 }
 const ROUBLES = ['руб.', 'руб', 'р.', 'р', '₽']
 
-/** Never refused while it is typed; the calculation says what is wrong with it. */
+/** An impossible discount is not refused while it is typed: the calculation says what is wrong with it. */
 export function typedDiscount(mode: DiscountMode, text: string): EstimateDiscount | null {
   if (mode === 'none') return null
   if (mode === 'percent') return { type: mode, percent: readPercent(text) ?? 0 }
   return { type: mode, kopecks: typedKopecks(text) }
 }
 
-/** What is no number at all counts as nothing, and `faultOf` says so. */
+/** A text that is no number counts as 0, and `faultOf` says what is wrong with it. */
 export const typedKopecks = (text: string) => readKopecks(text) ?? 0
 
 export function faultOf(mode: DiscountMode, text: string): string | null {
@@ -38,7 +38,7 @@ function readKopecks(text: string): number | null {
   return rublesToKopecks(plainNumber(text, mark === '₽' ? ROUBLES : [mark]))
 }
 
-/** A discount of 0 is one that was only chosen so far. */
+/** A discount of 0 was only chosen so far: its field stays empty. */
 export function discountText(discount: EstimateDiscount | null): string {
   if (!discount) return ''
   return discount.type === 'percent' ? shownNumber(discount.percent) : rublesText(discount.kopecks)

@@ -14,7 +14,7 @@ export interface NumberPlace {
   value: string
 }
 
-/** The value where no number stands. */
+/** What `value` says where the estimate has no number. */
 export const NO_NUMBER = 'null'
 
 const place = (name: string, value: unknown): NumberPlace => ({
@@ -22,7 +22,7 @@ const place = (name: string, value: unknown): NumberPlace => ({
   value: JSON.stringify(value ?? null),
 })
 
-/** Of a room, or of the whole order. */
+/** The discount of a room or, without an id, of the whole order. */
 export const discountOf = ({
   id = 'order',
   discount,
@@ -50,17 +50,17 @@ export function sizeOf(room: EstimateRoom, field: SizeField): NumberPlace {
   return place(`${field} of ${room.id}`, sizes[field])
 }
 
-// --- All of them
+// --- All numbers of a room, and of the order
 
 const numbersOf = (item: EstimateItem) => [quantityOf(item), priceOf(item)]
 
-/** Those on a room's tab "Смета" that count in the price. */
+/** The numbers on a room's tab "Смета" that count in the price. */
 export const estimateNumbersIn = (room: EstimateRoom) => [
   discountOf(room),
   ...room.items.flatMap(numbersOf),
 ]
 
-/** Those that count in the price. */
+/** The numbers of a room that count in the price. */
 export const pricedNumbersIn = (room: EstimateRoom) => [
   ...SIZE_FIELDS.map((field) => sizeOf(room, field)),
   ...estimateNumbersIn(room),

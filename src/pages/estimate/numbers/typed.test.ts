@@ -42,7 +42,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-/** "150" of 1500 stands in the field, and the estimate was stored with "15" of it. */
+/** Somebody is typing 1500: the field holds "150", and the estimate was stored with "15". */
 const cases: [what: string, happens: (field: HTMLInputElement) => void, isMarked: boolean][] = [
   ['nothing', () => {}, true],
   ['the field is left', (field) => leave(field), false],
@@ -96,7 +96,7 @@ test.each(cases)('%s before the page ends in the middle of a number', (_, happen
   vi.advanceTimersByTime(0)
   open()
   expect(faultAt(price(1500)) !== undefined).toBe(isMarked)
-  expect(faultAt(price(120_000)) !== undefined).toBe(isMarked) // Nothing had been stored yet.
+  expect(faultAt(price(120_000)) !== undefined).toBe(isMarked) // Nothing of 1500 had been stored yet.
 })
 
 test('a refused text leaves the former number, which is in doubt when the page ends over the next try', () => {

@@ -26,10 +26,10 @@ const TEXT = {
   halfTyped: 'Число, возможно, не дописано — проверьте его.',
 }
 
-/** Whoever looks at a number for so long without typing on has written all of it. */
+/** A number that was left alone for so long, in sight, counts as wholly typed. */
 const REST_MS = 3000
 
-/** By the names of their places. */
+/** What was typed into the open document, by the names of the numbers' places. */
 let typed = new Map<string, TypedNumber>()
 let isOfOpenDocument = () => false
 
@@ -55,7 +55,7 @@ const isHalfTyped = ({ reason }: TypedNumber) => reason === TEXT.halfTyped
 function noteAt({ name, value }: NumberPlace): TypedNumber | undefined {
   const note = notes().get(name)
   if (!note?.isUnfinished) return note?.value === value ? note : undefined
-  // Any of its letters may have been the last one to be stored.
+  // Any letter typed before the page ended may have been the last one to be stored.
   if (note.value === value && !isHalfTyped(note)) return note
   return value === NO_NUMBER ? undefined : { ...note, value, reason: TEXT.halfTyped }
 }
@@ -66,19 +66,19 @@ export const faultAt = (place: NumberPlace): string | undefined =>
 
 // --- Typing
 
-/** Once the estimate has taken what it could. A text with a `reason` against it is marked. */
+/** Call it once the estimate has taken what it could of the text. One with a `reason` against it is marked. */
 export function noteTyped(place: NumberPlace, field: HTMLInputElement, reason: string | null) {
   remember(place, field, reason)
   mark(field, faultAt(place) !== undefined)
 }
 
-/** For a field that tells by itself what is wrong with its text. */
+/** As noteTyped, for a field that tells by itself what is wrong with its text. */
 export function noteLength(place: NumberPlace, field: HTMLInputElement) {
   const wasInDoubt = faultAt(place) !== undefined
   remember(place, field, null)
   showDoubt(place, field)
   const isInDoubt = faultAt(place) !== undefined
-  if (isInDoubt !== wasInDoubt) edited('doubt') // The total was counted before.
+  if (isInDoubt !== wasInDoubt) edited('doubt') // The total was counted before the doubt was known.
 }
 
 function remember({ name, value }: NumberPlace, field: HTMLInputElement, fault: string | null) {
@@ -94,7 +94,7 @@ function remember({ name, value }: NumberPlace, field: HTMLInputElement, fault: 
   if (isTyping || note.reason !== null || before?.reason) keepUnread()
 }
 
-/** Whoever adds "00" to a marked "15" has typed over it, since a press chooses the whole number. */
+/** Whether "00" has replaced a marked "15", which it was meant to complete: a press selects the whole number. */
 function isRestOfNumber({ text, value, beginnings }: TypedNumber): boolean {
   const digits = digitsOf(text)
   if (!beginnings || !digits || value === NO_NUMBER) return false
@@ -103,12 +103,12 @@ function isRestOfNumber({ text, value, beginnings }: TypedNumber): boolean {
 
 const digitsOf = (text: string) => text.replace(/\D/g, '')
 
-/** For the next opening. A new estimate has a place for them once it is stored. */
+/** Keeps the doubtful numbers for the next opening. A new estimate has a place for them once it is stored. */
 export function keepUnread() {
   keepUnreadNumbers(state.id, unreadNumbers())
 }
 
-/** As they are to be judged when the page ends now. */
+/** The doubtful numbers as they are to be judged when the page ends now: the one being typed may be half a number. */
 export function unreadNumbers(): UnreadNumbers {
   return [...notes()].flatMap(([name, note]) => {
     if (name !== begun) return note.reason === null ? [] : [[name, note]]
@@ -124,14 +124,14 @@ const fields = new Map<string, HTMLInputElement>()
 let rest: ReturnType<typeof setTimeout> | undefined
 
 function goOnTyping(name: string, field: HTMLInputElement) {
-  if (begun !== name) takeAsWhole(begun) // Keys may come before its leaving is heard of.
+  if (begun !== name) takeAsWhole(begun) // The next field's keys may come before this one's `blur` is heard of.
   begun = name
   awaitLeaving(name, field)
   awaitRest()
   document.addEventListener('visibilitychange', awaitRest)
 }
 
-/** Out of sight nobody looks at the number. */
+/** The time runs only while the page is in sight: otherwise nobody looks at the number. */
 function awaitRest() {
   clearTimeout(rest)
   if (begun !== null && !document.hidden) rest = setTimeout(() => takeAsWhole(begun), REST_MS)
@@ -142,7 +142,7 @@ function awaitLeaving(name: string, field: HTMLInputElement) {
   field.addEventListener('blur', leave)
 }
 
-/** An app that goes out of sight leaves no field, nor does a card that is built anew: it gives the focus back. */
+/** Not every `blur` is a leaving: an app goes out of sight, or a card that is built anew gives the focus back. */
 function leave({ target }: Event) {
   const [name] = [...fields].find(([, field]) => field === target) ?? []
   if (name === undefined) return
@@ -150,13 +150,13 @@ function leave({ target }: Event) {
     if (document.hidden || document.activeElement === fields.get(name)) return
     const note = notes().get(name)
     if (!note || !isRestOfNumber(note)) return takeAsWhole(name)
-    // Who comes back to the mark and leaves once more vouches for the number.
+    // Who comes back to a marked number and leaves it once more vouches for it.
     delete note.beginnings
     if (begun === name) begun = null
   })
 }
 
-/** The page takes the focus out of the field: half a number may stand there, as when the page ends. */
+/** Call it when the page takes the focus out of a field: half a number may stand there, as when the page ends. */
 export function interruptTyping() {
   const half = unreadNumbers().filter(([name, { text }]) => name === begun && text.trim())
   for (const [name] of half) fields.delete(name)
@@ -179,7 +179,7 @@ function takeAsWhole(name: string | null) {
   if (isMarked) withdrawMark(field)
 }
 
-/** Somebody has seen it, and typed nothing else. */
+/** Somebody has seen the marked number, and typed nothing else: it counts as whole. */
 function withdrawMark(field: HTMLInputElement) {
   mark(field, false)
   showReason(field)
@@ -201,7 +201,7 @@ function bindNote(place: NumberPlace, field: HTMLInputElement) {
   notes().set(name, { text, value, reason: note.reason, beginnings })
 }
 
-/** After a field was filled from the document. */
+/** Call it after a field was filled from the document: it gets back the text that was typed there. */
 export function showTyped(place: NumberPlace, field: HTMLInputElement) {
   bindNote(place, field)
   const note = noteAt(place)
@@ -210,7 +210,7 @@ export function showTyped(place: NumberPlace, field: HTMLInputElement) {
   if (isAwaited(place)) awaitLeaving(place.name, field)
 }
 
-/** The same of a length, which its field writes in the unit of the day. */
+/** As showTyped, for a length: its field keeps the document's text, since the unit may have changed. */
 export function showDoubt(place: NumberPlace, field: HTMLInputElement) {
   bindNote(place, field)
   const fault = faultAt(place)
@@ -220,7 +220,7 @@ export function showDoubt(place: NumberPlace, field: HTMLInputElement) {
   showReason(field, fault)
 }
 
-/** Of fields that have no line of their own for it. */
+/** The reasons shown at fields that have no line of their own for them. */
 const reasons = new WeakMap<HTMLInputElement, HTMLElement>()
 
 function showReason(field: HTMLInputElement, reason?: string) {
@@ -239,12 +239,12 @@ function mark(field: HTMLInputElement, isInvalid: boolean) {
 
 // --- Copies
 
-/** A copied room has the same 0 in place of what was typed, and no better reason for it. */
+/** A copied room has the same doubtful numbers: a 0, say, in place of a text that could not be read. */
 export function copyTyped(source: EstimateRoom, copy: EstimateRoom) {
   takeUnread(unreadInCopy(numbersIn(source), numbersIn(copy)))
 }
 
-/** A copy calls the same numbers otherwise. */
+/** The source's doubtful numbers, by the names that they have in the copy. */
 export function unreadInCopy(
   source: readonly NumberPlace[],
   copy: readonly NumberPlace[],
@@ -263,7 +263,7 @@ export function unreadOnceWhole() {
   return unreadNumbers()
 }
 
-/** They come with input that goes on in the open estimate. */
+/** Adds the doubtful numbers of input that goes on in the open estimate. */
 export function takeUnread(numbers: UnreadNumbers = []) {
   for (const [name] of numbers) notes().delete(name)
   addNotes(numbers)

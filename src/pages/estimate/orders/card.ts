@@ -58,7 +58,7 @@ export function estimateOptionLabel(
   return `${numberText({ number })}${name || TEXT.unnamed} · ${date}`
 }
 
-/** As people type what they have read on a card: "№ 4", "семенов", or an address without its commas. */
+/** Finds an order by what people have read on its card: "№ 4", "семенов", or an address without its commas. */
 export function isFoundBy(typed: string, order: EstimateListRow): boolean {
   const { name, address, phone } = order.customer
   const number = orderNumberOf(order)
@@ -76,7 +76,7 @@ const plainWords = (text: string) =>
     .replace(/[\s,]+/g, ' ')
     .trim()
 
-/** Five digits and more may come from a phone that rings: it groups them its own way, "+7" in place of an 8. */
+/** Five digits and more may be a caller's number: a phone groups them its own way, "+7" in place of an 8. */
 export function isPartOfPhone(typed: string, phone: string | undefined): boolean {
   const digits = typed.replace(/[\s()+-]/g, '')
   const isNumber = /^\d{5,}$/.test(digits)
@@ -105,7 +105,7 @@ function titleHtml(order: EstimateListRow) {
 
 function metaHtml(order: EstimateListRow) {
   const address = escapeXml(order.customer.address?.trim() ?? '')
-  // An address stands on a line of its own; the dot behind it is only read.
+  // An address stands on a line of its own; the dot behind it is for screen readers.
   const place = address ? `<span>${address}</span><i> · </i>` : `${TEXT.noAddress} · `
   const date = `<time>${estimateOrderDateLabel(order)}</time>`
   const mark = order.syncLabel ? ` · ${escapeXml(order.syncLabel)}` : ''
@@ -122,7 +122,7 @@ function damageHtml(order: EstimateListRow) {
 function totalsHtml({ rooms, summary, currency }: EstimateListRow) {
   if (!rooms) return ''
   const money = summary && formatMoney(summary.totalKopecks ?? 0)
-  // The total stands on a line of its own; the dot before it is only read.
+  // The total stands on a line of its own; the dot before it is for screen readers.
   const total = money ? `<i> · </i><b>${money} ${estimateCurrencyLabel(currency)}</b>` : ''
   return `<span class="estimate-order-totals">${roomsSizeText(rooms)}${total}</span>`
 }

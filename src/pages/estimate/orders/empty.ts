@@ -24,14 +24,14 @@ export function showListState(next: ListState) {
   byId('orders-ask-again').classList.toggle('is-hidden', next !== 'missing')
 }
 
-/** It is asked for. One that was here already stays in sight meanwhile. */
+/** Call it when the list is asked for. One that was here already stays in sight meanwhile. */
 export function awaitList() {
   if (listState === 'here') return
   showListState('awaited')
   byId('estimate-list-hint').textContent = ''
 }
 
-/** An order that was opened or stored meanwhile must not look like all that there are. */
+/** Says that the list is yet to come: an order that was opened or stored meanwhile must not look like the only one. */
 export function sayIfAwaited() {
   if (listState === 'awaited') byId('estimate-list-hint').textContent = TEXT.awaitedTitle
 }

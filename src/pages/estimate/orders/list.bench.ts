@@ -40,7 +40,7 @@ test('one key press in the search over 500 orders', async () => {
     for (const text of TYPED) pressesMs.push(await press(text))
     rounds.push(pressesMs)
   }
-  // Something else that runs on this machine spoils single presses.
+  // The median of all rounds: whatever else runs on this machine spoils single presses.
   const usualMs = TYPED.map((_, index) => median(rounds.map((pressesMs) => pressesMs[index] ?? 0)))
   const worstMs = Math.max(...usualMs)
   const figure = `${Math.round(worstMs)} ms (aim: ${AIM_MS} ms)`

@@ -24,17 +24,17 @@ const TEXT = {
 // ---- What is in the list ----
 
 let orders: EstimateListRow[] = []
-/** Stored since the list was last asked for: its answer may not know them yet. */
+/** Orders stored since the list was last asked for: its answer may not know them yet. */
 let storedMeanwhile: EstimateListRow[] = []
 const latestList = createLatest()
-/** Others may have changed it since. */
+/** Others may have changed the list since it came. */
 let isOutdated = false
 
 export const ordersCache = (): readonly EstimateListRow[] => orders
 
-/** After a save or an opening, so that a card never lags behind the editor. */
+/** Call it after a save or an opening, so that a card never lags behind the editor. */
 export function upsertOrdersCacheEntry(estimate: StoredEstimate | EstimateListRow) {
-  // The editor goes on changing the customer that it was given.
+  // A copy: the editor goes on changing the customer that it was given.
   const order = inForm({ ...estimate, customer: { ...estimate.customer } })
   storedMeanwhile = withOrder(storedMeanwhile, order)
   orders = withOrder(orders, order)
@@ -53,7 +53,7 @@ const withOrder = (list: EstimateListRow[], order: EstimateListRow) =>
     ? list.map((listed) => (listed.id === order.id ? order : listed))
     : [order, ...list]
 
-/** Answers why it has not come. */
+/** Answers why the list has not come. */
 export async function loadEstimatesList(): Promise<string | undefined> {
   const isNewest = latestList()
   storedMeanwhile = []
@@ -90,7 +90,7 @@ export async function loadEstimatesList(): Promise<string | undefined> {
 
 const hasId = (order: unknown) => Boolean(fieldsOf(order).id)
 
-/** One order with a damaged customer must not hide all others. Any other is the same record as before. */
+/** Mends a damaged customer, so that one order doesn't hide all others. A sound order stays the same record. */
 function inForm(order: EstimateListRow): EstimateListRow {
   const customer = fieldsOf(order.customer)
   const isText = (name: string) => ['string', 'undefined'].includes(typeof customer[name])
@@ -102,7 +102,7 @@ function inForm(order: EstimateListRow): EstimateListRow {
   return { ...order, customer: { ...customer, ...Object.fromEntries(texts) } }
 }
 
-/** For who comes back to the page: the list is large, and most come back to an estimate. */
+/** Call it when somebody comes back to the page. The large list waits until it is in sight. */
 export function renewOrders() {
   isOutdated = true
   if (byId('orders-list').checkVisibility()) renewOutdatedOrders()
@@ -119,7 +119,7 @@ export async function askForOrdersAgain() {
   await loadEstimatesList()
 }
 
-/** Without the figure the list itself is still worth showing. */
+/** The list itself is still worth showing without this number. */
 async function countSetAside(): Promise<number> {
   try {
     return (await state.dataSource.sync?.summary())?.accessReview ?? 0
@@ -140,17 +140,17 @@ function takeList(list: EstimateListRow[], setAside = 0, next: ListState = 'here
   fillSelect(select, [{ value: '', text: TEXT.newEstimate }, ...choices])
   showCurrentEstimateOption()
   showSavedCount(orders.length, setAside)
-  // What has not come yet is no reason to count none.
+  // A list that has not come must not say that there are no orders.
   if (next !== 'here' && orders.length === 0) byId('estimate-list-hint').textContent = ''
   renderOrderCards()
-  progressed() // Over the list it speaks of them.
+  progressed() // Over the list the sync indicator speaks of these orders.
 }
 
 // ---- In which order it stands ----
 
 /** The ids as they stood at the last redraw. */
 let visitIds: string[] = []
-/** Since the list was entered, or came back into sight. */
+/** Whether somebody has worked with the list since it was entered, or came back into sight. */
 let isListTouched = false
 
 export function followListTouches() {

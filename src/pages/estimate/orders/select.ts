@@ -33,7 +33,7 @@ export function showCurrentEstimateOption() {
     const { customer } = openDraft()
     const label = estimateOptionLabel(customer.name.trim(), customer.date, number)
     const option = savedOptions().find(({ value }) => value === id) ?? el('option', { value: id })
-    // It names all that the list is sorted by.
+    // The label names all that the list is sorted by: only another one may change the option's place.
     if (option.textContent !== label) {
       option.textContent = label
       select.append(option)
@@ -49,7 +49,7 @@ export function removeEstimateOption(id: string) {
     ?.remove()
 }
 
-/** Set aside by an update of the app, until the service confirms that this employee may see them. */
+/** How many estimates an app update has set aside, until the service confirms that this employee may see them. */
 let setAside = 0
 
 export function showSavedCount(count: number, setAsideNow = setAside) {

@@ -32,9 +32,9 @@ interface Card {
 }
 const cards = new Map<string, Card>()
 
-/** All of them: what is searched for stands on the page. */
+/** `all`: the whole list. What is searched for stands in the page's own fields. */
 export function showOrders(all: readonly EstimateListRow[]) {
-  clearTimeout(nextStep) // What it would still place may by now belong elsewhere.
+  clearTimeout(nextStep) // Its cards may belong elsewhere by now.
   const list = byId('orders-list')
   dropCardsExcept(all)
   list.classList.toggle('is-empty', all.length === 0)
@@ -55,13 +55,13 @@ export function showOrders(all: readonly EstimateListRow[]) {
   placeChildren(list, elements)
 }
 
-/** Those below the first cards, as they were found last. */
+/** The orders below the first cards, as the last search has found them. */
 let others: EstimateListRow[] = []
-/** Whatever a search or filter takes off the page comes back open or folded, as it was. */
+/** The folded group of these orders, kept while a search takes it off the page: it comes back as it was. */
 let group: HTMLDetailsElement | undefined
-/** Their group was opened for a conflict in it, and is folded again with its end. */
+/** The group was opened for a conflict in it, and is folded again when that ends. */
 let isOpenForConflict = false
-/** It opens once for each of these: whoever has folded it since has seen them. */
+/** The conflicts for which the group has opened already: whoever has folded it since has seen them. */
 const shownConflicts = new Set<string>()
 
 function groupOfOthers(all: readonly EstimateListRow[], isSearching: boolean) {
@@ -69,7 +69,7 @@ function groupOfOthers(all: readonly EstimateListRow[], isSearching: boolean) {
   const [title, body] = group.children as unknown as [HTMLElement, HTMLElement]
   setText(title, TEXT.others(others.length))
   const isOpening = (noteConflicts(all) || isSearching) && !group.open
-  // Coming into sight full, it would draw all of its cards at once.
+  // A full group that comes into sight would draw all of its cards at once.
   if (isOpening || !group.isConnected) body.replaceChildren()
   if (isOpening) {
     group.open = true
@@ -82,7 +82,7 @@ function groupOfOthers(all: readonly EstimateListRow[], isSearching: boolean) {
   return group
 }
 
-/** Answers whether one has come into the group since the last time. */
+/** Answers whether a conflict has come into the group since the last time. */
 function noteConflicts(all: readonly EstimateListRow[]): boolean {
   for (const order of all) if (!isInConflict(order)) shownConflicts.delete(order.id)
   const left = shownConflicts.size
@@ -109,7 +109,7 @@ function placeInSteps(group: HTMLDetailsElement, body: HTMLElement, limit = CARD
     nextStep = setTimeout(() => placeInSteps(group, body, CARDS_IN_STEP), STEP_MS)
 }
 
-/** Each is made when its turn comes. */
+/** A generator: each card is made only when its turn comes. */
 function* cardsOf(listed: EstimateListRow[]) {
   for (const order of listed) yield cardOf(order)
 }
@@ -146,7 +146,7 @@ function cardOf(order: EstimateListRow): HTMLElement {
   return element
 }
 
-/** A list that is loaded again mostly brings the same orders. */
+/** A card that would look the same keeps its element: a list that is loaded again mostly brings the same orders. */
 function refreshedCard(order: EstimateListRow, card: Card | undefined): HTMLElement {
   const markup = card && isSameOrder(card.order, order) ? card.markup : orderCardMarkup(order)
   const element = card?.markup === markup ? card.element : newCard(order, markup)

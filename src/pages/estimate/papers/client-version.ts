@@ -60,7 +60,7 @@ function leadToIncompleteField(): boolean {
   return true
 }
 
-/** Answers how it ended, in one sentence. */
+/** Answers in one sentence how the release has ended. */
 async function releaseOpenEstimate(): Promise<string> {
   if (!isAuthenticated()) return TEXT.signIn
   const isStillOpen = keepsDocument()

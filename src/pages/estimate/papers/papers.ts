@@ -41,18 +41,18 @@ export function saveBeforePrint(event: MouseEvent) {
   const isReady = readyToPrint === `${id} ${revision}` && !hasPendingInput()
   readyToPrint = ''
   if (isReady) return
-  // Before there is a tab, which would cover the question.
+  // Asked before there is a tab, which would cover the question.
   if (hasMarkedNumber() && !confirm(TEXT.markedNumber)) return event.preventDefault()
   // In a conflict the service prints the version that it holds, unless it was restored from a backup without the one
   // on the screen.
   if (conflict && !isServiceBehind()) return
   event.preventDefault()
-  // At once: after a request Safari would not take the tab for an answer to the press.
+  // The tab opens at once: after a request Safari would not take it for an answer to the press.
   const tab = window.open('', '_blank')
   void printSaved(byId<HTMLAnchorElement>('print-link').href, tab)
 }
 
-/** Of those that go on paper. */
+/** Whether any of the numbers that go on paper is marked. */
 function hasMarkedNumber(): boolean {
   const draft = openDraft()
   const rooms = draft.rooms.filter(isRoomIncluded)
@@ -71,7 +71,7 @@ async function printSaved(address: string, tab: Window | null) {
   if (tab) tab.document.body.textContent = TEXT.savingForPrint
   if (hasPendingInput()) setQuietStatus(TEXT.savingForPrint)
   if (!(await saveAndSettle())) {
-    tab?.close() // It lies over the reason.
+    tab?.close() // The tab would cover the reason.
     const reason = whyNotSaved().reason ? TEXT.printNotSaved : TEXT.changed
     showNotice(state.conflict ? TEXT.printConflict : reason)
     return

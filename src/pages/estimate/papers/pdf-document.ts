@@ -61,7 +61,7 @@ export function buildLocalPdfContainer(): HTMLElement {
   return container
 }
 
-/** Left in, a line that nobody filled would also make the total a draft's. A priced one counts. */
+/** A line that nobody filled would be printed, and make the total a draft's. One with a price counts. */
 export function withoutBlankLines(draft: EstimateDraft): EstimateDraft {
   const filled = (items: EstimateItem[]) =>
     items.filter((item) => !isBlankLine(item) || item.unitPriceKopecks)

@@ -15,7 +15,7 @@ export async function shrinkPhotos(container: HTMLElement): Promise<void> {
   }
 }
 
-/** By way of a bitmap, which can be given back; the browser keeps what an image element has loaded. */
+/** Draws by way of a bitmap, whose memory can be given back; the browser keeps what an image element has loaded. */
 async function fitted(address: string, height: number): Promise<string> {
   const photo = await (await fetch(address)).blob()
   const picture = await createImageBitmap(photo, { resizeHeight: height, resizeQuality: 'high' })

@@ -9,13 +9,13 @@ import { roomSchemeDiagonals } from '../../../core/room-diagonals.ts'
 import { partLabels } from '../../../widgets/plan-labels.ts'
 import { lenText } from '../numbers/lengths.ts'
 
-/** In pixels of the page, as `styles/pdf.css` lays it out. */
+/** The height of letters, in pixels of the page that `styles/pdf.css` lays out. */
 const LETTER = 13
 const SHEETS = {
   half: { width: 370, height: 176, letter: LETTER },
   whole: { width: 760, height: 400, letter: LETTER },
 }
-/** On half a page's width, the length of a wall shorter than this share of all covers its neighbours'. */
+/** On half a page's width, the length of a wall shorter than this share of the perimeter covers its neighbours'. */
 const SHORT_WALL_SHARE = 0.05
 
 export function planSvg(room: EstimateRoom): string {

@@ -35,7 +35,7 @@ export async function generateLocalPdf(): Promise<void> {
   let container: HTMLElement | undefined
   try {
     report(TEXT.preparing)
-    // Both before the first wait: another estimate may be opened meanwhile.
+    // The document and its name are made before the first wait: another estimate may be opened meanwhile.
     container = buildLocalPdfContainer()
     const filename = pdfFileName(openDraft().customer.name, state.id ?? '')
     await shrinkPhotos(container)

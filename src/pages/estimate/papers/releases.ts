@@ -46,7 +46,7 @@ function tellOfList(refusal: string) {
   showStatus()
 }
 
-/** After an action the service's own words would read as if that had been refused. */
+/** After an action, the service's reason for a missing list would read as if the action had been refused. */
 function showStatus() {
   const { action, list } = told
   const text = action && list ? `${action} ${TEXT.notLoaded}` : action || list
@@ -121,11 +121,11 @@ export async function refreshEstimateReleases(): Promise<void> {
   offered = open
   const rows = el('div', {}, ...newestFirst.map((release) => releaseRow(id, release)))
   const list = byId('estimate-releases-list')
-  // The press that brought the window back may be on one of the buttons.
+  // An unchanged list keeps its buttons: the press that brought the window back may be on one of them.
   if (rows.innerHTML !== list.innerHTML) list.replaceChildren(...rows.children)
 }
 
-/** It may have come by another way since, or another estimate's has. */
+/** The list may have come by another way since, or another estimate's has. */
 async function askForMissingReleases() {
   if (!offered) await refreshEstimateReleases()
 }
@@ -162,7 +162,7 @@ async function revokeRelease(estimateId: string, releaseId: string, button: HTML
   const isOpen = estimateId === state.id
   if (!answer.ok) {
     const reason = refusalOf(answer, TEXT.notRevoked)
-    // Unsaid, it would leave a link open that counts as closed.
+    // Told of a former order, too: its link, which counts as closed, is still open.
     setReleaseStatus(isOpen ? reason : ofFormerOrder(reason))
     button.disabled = false
   } else if (isOpen) {

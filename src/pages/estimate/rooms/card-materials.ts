@@ -136,7 +136,7 @@ const pictureBlock = (name: string, roomPart: string, ...content: Node[]) =>
     ...content,
   )
 
-/** The navigation shell lets it be pressed as soon as the room has walls to follow. */
+/** The navigation shell enables the button as soon as the room has walls to follow. */
 function createWalkButton({ id, measurement }: EstimateRoom) {
   const button = actionButton('Пройти камерой', 'secondary-button')
   button.dataset.roomWalk = ''

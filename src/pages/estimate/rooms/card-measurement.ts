@@ -47,10 +47,10 @@ const TEXT = {
     'В этом помещении есть дуги — «Нарисовать» их пока не поддерживает: если подтвердить нарисованный контур, дуги пропадут.',
 }
 
-/** By then the tap that left the field is over: the note moves what stands below it. */
+/** The note about a refused size moves what stands below it: it waits until the tap that left the field is over. */
 const NOTE_DELAY_MS = 300
 
-/** The method is not stored: the room's contour tells how it was measured. A marked size has to be seen. */
+/** The method is not stored: the contour tells how the room was measured. A marked size has to be in sight. */
 export function measurementMethodOf(room: EstimateRoom): MeasurementMethod {
   const marked = SIZE_FIELDS.find((field) => faultAt(sizeOf(room, field)))
   if (marked) return marked === 'diameterInput' ? 'circle' : 'rectangle'
@@ -175,7 +175,7 @@ function createCircleBlock(act: Act) {
   return { block, dom: { diameterInput: input } }
 }
 
-/** While it is typed, every length passes through shorter ones that are no mistake. */
+/** Waits until the field is left: while it is typed, every length passes through shorter ones that are no mistake. */
 function explainOnceLeft(input: HTMLInputElement, leastMm: number, error: string) {
   const explain = () => {
     const isRefused = (parseLenMm(input.value) ?? 0) < leastMm
@@ -186,7 +186,7 @@ function explainOnceLeft(input: HTMLInputElement, leastMm: number, error: string
 
 function createSketchRow() {
   const sketchStatus = el('p', { className: 'estimate-room-sketch-status' })
-  // Outside the row, which shows only when the editor already covers the page.
+  // The warning stands outside the row, which shows only when the editor already covers the page.
   const sketchArcWarning = el('p', {
     className: 'hint estimate-room-sketch-warning',
     textContent: TEXT.arcsWillGo,

@@ -70,7 +70,7 @@ export function renderRoom(room: EstimateRoom): HTMLElement {
   return card
 }
 
-/** Everything here is also refreshed in place later; the card's own fields hold their values. */
+/** Fills in what is also refreshed in place later; the card's own fields hold their values already. */
 function fillCard(room: EstimateRoom, dom: RoomDom) {
   dom.setRoomCollapsed(state.collapsedRoomIds.has(room.id))
   updateRoomPreview(room)

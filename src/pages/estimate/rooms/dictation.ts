@@ -54,7 +54,7 @@ export function createDictateButton(room: EstimateRoom): HTMLButtonElement {
   return button
 }
 
-/** Cards may stand before the company's record has come. */
+/** Call it when the company's record has come: cards may have been built before. */
 export function refreshDictateButtons() {
   for (const { card } of state.roomDom.values()) {
     const button = $('.estimate-room-dictate', card)
@@ -81,7 +81,7 @@ function openDictation(room: EstimateRoom) {
   })
 }
 
-/** The dialog has closed by now, and the button that opened it went with the card's old elements. */
+/** Puts the focus on the card's new button: the one that opened the dialog went with the card's old elements. */
 function returnToCard(roomId: string) {
   const card = state.roomDom.get(roomId)?.card
   if (card) $('.estimate-room-dictate', card)?.focus({ preventScroll: true })
@@ -89,7 +89,7 @@ function returnToCard(roomId: string) {
 
 // --- Applying
 
-/** An autosave may have replaced the room's record while the dialog was open. */
+/** Looks the room up by its id: an autosave may have replaced its record while the dialog was open. */
 export function applyDictation(roomId: string, changes: readonly VoiceChange[]): void {
   const room = roomById(roomId)
   if (!room) throw new Error(TEXT.roomGone)
@@ -157,7 +157,7 @@ function tryShape(
   isMeasured = false,
 ): string | undefined {
   try {
-    // A walk names its corners by their order alone: nothing tells where it began.
+    // A dictated walk along the walls names its corners by their order alone: nothing tells where it began.
     giveContour(room, build(room.measurement), 'contour', { isFromScratch: isMeasured })
   } catch (failure) {
     return refusal(sentenceOf(failure, TEXT.badShape))

@@ -29,7 +29,7 @@ const TEXT = {
   noCommonItems: 'Нет работ',
 }
 
-/** In one line, for a listed order and for the totals. */
+/** The rooms' number, area and perimeter in one line, for a listed order and for the totals. */
 export function roomsSizeText(rooms: readonly CountedRoom[]): string {
   const { areaMm2, perimeterMm } = roomsGeometryTotals(rooms)
   const count = `${rooms.length} ${pluralRooms(rooms.length)}`

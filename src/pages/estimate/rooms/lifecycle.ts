@@ -46,7 +46,7 @@ function takeBack(id: string) {
   setSaveStatus(TEXT.undone(room.name))
 }
 
-/** Each notice takes itself out of the map. */
+/** Goes through a copy: each notice takes itself out of the map. */
 export function clearAddedRoomNotices(): void {
   for (const close of [...state.addedRoomNotices.values()]) close()
 }
@@ -73,7 +73,7 @@ export function removeRoom(room: EstimateRoom): void {
   if (confirm(TEXT.askToRemove(room.name))) discardRoom(room)
 }
 
-/** Together with all that the page keeps for the room. */
+/** Removes the room together with all that the page keeps for it. */
 export function discardRoom({ id }: EstimateRoom): void {
   const { rooms } = openDraft()
   const place = rooms.findIndex((room) => room.id === id)

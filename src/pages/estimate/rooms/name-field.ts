@@ -11,7 +11,7 @@ const TEXT = {
   name: 'Название помещения',
 }
 
-/** The room whose name somebody has gone to. */
+/** The room whose name field somebody has gone to, with the name that stood there. */
 let entered: { roomId: string; name: string; isEmptied: boolean } | null = null
 
 export function createNameField(room: EstimateRoom) {
@@ -28,7 +28,7 @@ export function createNameField(room: EstimateRoom) {
   })
   input.addEventListener('focus', () => enter(room))
   input.addEventListener('input', () => takeName(room, input.value))
-  // By then the page has given the focus back, should the card have been built anew.
+  // Looked at a moment later: if the card was built anew, the page has given the focus back by then.
   input.addEventListener('blur', () => setTimeout(leave))
   return input
 }
@@ -46,7 +46,7 @@ function takeName(room: EstimateRoom, typed: string) {
   edited('text')
 }
 
-/** An app that goes out of sight leaves no field. */
+/** The field has not been left when the whole app goes out of sight. */
 function leave() {
   if (entered && !document.hidden && document.activeElement !== fieldOf(entered.roomId)) endEntry()
 }
@@ -58,7 +58,7 @@ function endEntry() {
   const [room, field] = [roomById(roomId), fieldOf(roomId)]
   if (!isEmptied || !room || !field) return
   field.value = room.name
-  window.KORVANT_ESTIMATE_MENU?.refresh() // The bar repeats what stands in the field.
+  window.KORVANT_ESTIMATE_MENU?.refresh() // The navigation bar repeats the room's name.
 }
 
 function fieldOf(roomId: string) {

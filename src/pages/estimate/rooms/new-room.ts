@@ -8,7 +8,7 @@ const TEXT = {
   name: (place: number) => `Помещение ${place}`,
 }
 
-/** To a new room, or to a copy: nobody has typed it. */
+/** Whether the page has given this name to a new room or a copy: nobody has typed it. */
 export const isGivenName = (name: string) => /^Помещение \d+$| \(копия\)$/.test(name)
 
 /** `place` counts from 1. */

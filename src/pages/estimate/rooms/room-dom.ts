@@ -56,7 +56,7 @@ export interface RoomDom {
 export interface ShapeForm {
   block: HTMLElement
   ui: { refresh(): void }
-  /** What has no field; and whether the fields will have their texts again. */
+  /** Choices that no field holds. `areFieldsKept`: whether the fields will have their texts again. */
   chosen?(areFieldsKept: boolean): object
   choose?(chosen: object): void
 }

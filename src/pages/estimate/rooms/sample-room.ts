@@ -9,14 +9,14 @@ import { revalidateMeasurement } from './shape/verdicts.ts'
 export const rectangle = (lengthMm: number, widthMm: number) =>
   buildRectangle({ lengthMm, widthMm })
 
-/** A measured room, freshly judged. */
+/** A measured room whose contour has just been checked. */
 export function roomOf(...of: Parameters<typeof openRoom>): EstimateRoom {
   const room = openRoom(...of)
   revalidateMeasurement(room)
   return room
 }
 
-/** As a new room is added: 3 × 3 m that nobody measured. */
+/** A room as it is added: 3 × 3 m that nobody measured. */
 export const newRoom = () =>
   roomOf(rectangle(3000, 3000), { dimensionsConfirmed: false, activeMeasurementSource: 'sketch' })
 
@@ -38,7 +38,6 @@ export const filled = <Form>(values: Record<string, string>, others: Partial<For
     get: (known, name: string) => (name in known ? known[name] : { value: values[name] ?? '' }),
   }) as Form
 
-/** The words of a piece of markup. */
 export const wordsOf = (html: string) =>
   html
     .replace(/<svg.*?<\/svg>/gs, '')

@@ -37,7 +37,7 @@ const TEXT = {
   checkContour: 'Схема · проверьте контур',
   lengthsIn: {
     cm: 'Длины на схеме — в сантиметрах.',
-    m: '', // Each length names them.
+    m: '', // Each length names its unit.
   },
   noAreaForCutouts: 'Площадь не посчитана — вырез не помещается в контур.',
   noArea: 'Площадь и периметр не посчитаны — контур некорректен.',
@@ -76,7 +76,7 @@ export function renderRoomSchemeInto(panel: HTMLElement, room: EstimateRoom): vo
   if (points) points.open = arePointsOpen
 }
 
-/** The plan grows above the field in which a length is being typed; the field stays where it is. */
+/** Keeps a field in which somebody types where it is on the screen, while the plan above it grows. */
 function holdTypedField(change: () => void) {
   const { activeElement: field } = document
   const top = () => (field?.matches('input') ? field.getBoundingClientRect().top : 0)
@@ -86,7 +86,7 @@ function holdTypedField(change: () => void) {
   if (moved) window.scrollBy(0, moved)
 }
 
-/** A form's button may stand two screens below the plan: its new figures say that it has worked. */
+/** Shows the new figures in a notice: a form's button may stand two screens below the plan. */
 export function announceShape(room: EstimateRoom) {
   announced = schemeHeader(room)
   showNotice(announced)
@@ -94,7 +94,7 @@ export function announceShape(room: EstimateRoom) {
 
 let announced = ''
 
-/** Beside the figures of the next shape they would be wrong. */
+/** Call it when the shape changes again: beside its new figures the announced ones would be wrong. */
 export const withdrawAnnouncedShape = () => hideNotice(announced)
 
 export function schemeHeader(room: EstimateRoom): string {

@@ -69,7 +69,7 @@ export function createHeightField(room: EstimateRoom): Node {
   const { wrap, input } = numberField(caption, lenInputMm(2750))
   const storedText = () => lenInputMm(measurement.heightMm)
   input.value = storedText()
-  // Before another unit counts: what is left unfinished would be read in it.
+  // Comes before the unit changes: an unfinished length would be read in the new one.
   input.addEventListener('drop-typed', () => {
     input.value = storedText()
   })
@@ -86,8 +86,8 @@ export function createHeightField(room: EstimateRoom): Node {
 }
 
 /**
- * A text is judged when its field is left; until then the page can tell that it has not been taken yet.
- * The page may go without that: then it asks for what is a value already, and leaves the rest alone.
+ * A text is judged when its field is left; until then `halfTyped` says that it has not been taken yet. A page that may
+ * end first asks with "take-typed" for what is a value already, and leaves the rest alone.
  */
 function onceTyped<Value>(
   input: HTMLInputElement,
@@ -202,7 +202,7 @@ export function changedProduction<Key extends ProductionKey>(
   return unlessEmpty(changed)
 }
 
-/** The service looks the seam up in the same way: the screen, the store and the paper agree. */
+/** The seam's side is found by its first corner, as on the service: the screen, the store and the paper agree. */
 export function followedSeam(
   production: RoomProduction | null,
   vertices: readonly ContourVertex[],

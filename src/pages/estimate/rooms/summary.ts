@@ -13,7 +13,7 @@ import type { LocalSummary } from '../state.ts'
 export function computeLocalSummary(draft: EstimateDraft): LocalSummary {
   const calculation = { computeEstimateTotals, computeRemainder }
   const { advanceKopecks, ...summary } = computeEstimateSummary(draft, calculation)
-  // Only who is typing can know it: what is stored is a number like any other.
+  // Only this page knows of a number that could not be read: what is stored is a number like any other.
   return { ...summary, isComplete: summary.isComplete && !hasUnreadNumber(draft) }
 }
 

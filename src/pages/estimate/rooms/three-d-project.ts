@@ -61,10 +61,10 @@ export async function openThreeDProjectForRoom(
   }
 }
 
-/** Of the last refusal. */
+/** Takes the last refusal off the status line. */
 let takeBackStatus = () => {}
 
-/** A refusal is read out at once; news while one waits has its turn. */
+/** Screen readers say a refusal at once, and news of waiting in its turn. */
 function say(note: HTMLElement, text: string, role: 'alert' | 'status' = 'status') {
   note.hidden = text === ''
   note.role = role
@@ -86,7 +86,7 @@ function refuse(reason: string, note: HTMLElement) {
 
 const isConnected = () => navigator.onLine && isReachable()
 
-/** Each takes one back. */
+/** Functions that take back the refusals due to a missing connection. */
 const refusedOffline: (() => void)[] = []
 
 /** Call it whenever the service may have come within reach again. */
@@ -117,7 +117,7 @@ async function openOnWeb(estimateId: string, roomId: string, isWanted: () => boo
 
 // ---- On the phone ----
 
-/** The service makes the project with all photos of the estimate, and a slow line takes a minute for them. */
+/** Tells how many photos are on their way: the service makes the project with all of them, which may take a minute. */
 async function tellingOfPhotos(estimateId: string, note: HTMLElement, work: () => Promise<void>) {
   const { sync } = state.dataSource
   let isWaiting = true
@@ -130,7 +130,7 @@ async function tellingOfPhotos(estimateId: string, note: HTMLElement, work: () =
     const end = failed === 0 ? TEXT.opensItself : ''
     say(note, `${TEXT.photosOnTheirWay(uploaded, photos)}${end}`)
   }
-  const follow = () => void tell().catch(() => {}) // The opening itself says what is wrong with the store.
+  const follow = () => void tell().catch(() => {}) // The opening itself reports a broken store.
   const stopFollowing = sync?.subscribe(follow)
   follow()
   try {
@@ -152,7 +152,7 @@ async function openOnPhone(estimateId: string, roomId: string, isWanted: () => b
     return openRoomProject({ estimateId, roomId, unchanged })
   }
   const project = await askForProject(() => isOpen() && state.editSeq === editSeq)
-  // The operations below would go to the frame that is open, and its walk into this room.
+  // With 3D already open, the operations below would go to that frame, and its walk into this room.
   if (!isWanted() || window.KORVANT_3D_HOST?.isOpen()) return
 
   /** The service takes the room's new photos over into the project. */

@@ -27,10 +27,10 @@ const TEXT = {
     `Файл «${name}» ещё не сохранён на телефоне: повторите сохранение или уберите его, затем выберите версию.`,
 }
 
-/** The estimate whose panel was found last. */
+/** The estimate in whose place a conflict panel was found last. */
 let inConflict: string | null = null
 const latestPanel = createLatest()
-/** From the press until the chosen version is in the editor. */
+/** Ends the wait of all saves, from the employee's choice until the chosen version is in the editor. */
 let releaseSaves = () => {}
 
 /** The phone's version of the open estimate differs from the service's; a PDF must say so. */
@@ -76,7 +76,7 @@ export async function settleConflict(estimateId: string) {
   })
   if (panel) return
   close()
-  await loadEstimatesList() // It was settled meanwhile.
+  await loadEstimatesList() // The conflict was settled meanwhile.
 }
 
 /** False keeps both versions as they are. */
@@ -90,7 +90,7 @@ async function storeLastInput(id: string): Promise<boolean> {
   if (!hasPendingInput()) return true
   const { editSeq } = state
   await saveAndSettle()
-  // What was typed after the press would go with the version that it gives up.
+  // What was typed after the press would go with the version that the choice gives up.
   return state.id === id && !state.hasUnsaved && state.editSeq === editSeq
 }
 

@@ -21,7 +21,7 @@ let isShownOnlyHere = () => false
  */
 export const isServiceBehind = () => state.conflict && isShownOnlyHere()
 
-/** Answers what was said. */
+/** Answers the sentence that it has shown. */
 export function stopInConflict(estimate: StoredEstimate | undefined): string {
   noteConflict()
   if (estimate && isFromBackup(estimate)) {

@@ -22,7 +22,7 @@ export interface LocalDraftCopy {
   pieces?: Record<string, string[]>
   /** A new estimate that was on its way to the service. */
   creation?: Creation
-  /** The plain form of a copy has neither this nor a tab. */
+  /** Missing, as is `tab`, in a copy that lies under the estimate's key alone. */
   input?: InputMark
   tab?: string
   /** It holds a drawing that was still open: no save has that. */
@@ -42,12 +42,12 @@ export interface CopyOfEstimate {
 }
 
 const PREFIX = 'estimate-draft:'
-/** In place of the id that an estimate has yet to get. */
+/** Stands in a key for the id that an estimate has yet to get. */
 const NEW = 'new'
 
 // ---- One copy ----
 
-/** The document's copy from before its estimate had an id goes. */
+/** Removes the document's other copies: one may be from before its estimate had an id. */
 export function storeCopy(id: string | null, input: InputMark, content: LocalDraftCopy): KeptCopy {
   const key = `${keyOf(id)}:${input.document}`
   const copy = { ...content, input, tab: TAB }
@@ -112,7 +112,7 @@ const TAB = localId('tab')
 /** On a busy machine a page that was reloaded takes seconds to go. Whoever keeps its lock longer is alive. */
 const LEAVING_MS = 6000
 
-/** The browser gives the lock back however the page ends. */
+/** Takes the lock that is named after this tab: the browser gives it back however the page ends. */
 export function markTabAlive() {
   void locks()?.request(TAB, () => new Promise(() => {}))
 }
@@ -138,7 +138,7 @@ export async function hasEnded(tab: string | undefined, signal?: AbortSignal): P
   }
 }
 
-/** A page on a plain HTTP address has none: there all other tabs count as closed. */
+/** A page on a plain HTTP address has no locks: there all other tabs count as closed. */
 const locks = () =>
   (globalThis.navigator as Navigator | undefined)?.locks as LockManager | undefined
 
@@ -161,13 +161,13 @@ export interface TypedNumber {
   value: string
   /** Why it is not to be relied on as it stands. */
   reason: string | null
-  /** The page ended while it was typed: the estimate may have been stored before, too. */
+  /** The page ended while this was typed: the estimate may have been stored with a part of it. */
   isUnfinished?: true
   /** The digits that were marked here: a whole number typed in their place begins with some of them. */
   beginnings?: string[]
 }
 
-/** By the names of their places. */
+/** Each number with the name of its place. */
 export type UnreadNumbers = [name: string, number: TypedNumber][]
 
 export function keepUnreadNumbers(id: string | null, numbers: UnreadNumbers) {
@@ -187,7 +187,7 @@ const unreadKey = (id: string) => `estimate-unread:${ownScope()}${id}`
 
 // ---- Keys ----
 
-/** Typed before the service had told who is here: it belongs to whoever that turns out to be. */
+/** Marks input typed before the service had told who is here: it belongs to whoever that turns out to be. */
 const UNCLAIMED = 'unclaimed:'
 
 /** Made anew at every use, since the employee may change. */

@@ -17,7 +17,7 @@ import { authHeaders, isOnWeb, isPersonKnown, signedInAs, WHO_IS_UNKNOWN } from 
 import { state } from '../state.ts'
 import { isAsSent, isFromBackup, isRevisionInDoubt, readEstimate } from './revision.ts'
 
-/** With 409 it holds the version that stands there. */
+/** With status 409 it holds the version that the store has. */
 export type SaveAnswer = SourceResult<{ estimate: StoredEstimate }>
 
 export const isDeleted = ({ status, data }: SaveAnswer) =>
@@ -33,7 +33,7 @@ export async function deliver(request: SaveRequest, isLeaving = false): Promise<
     if (!list.ok) return { ...list, data: { error: data.error ?? '' } }
     const created = data.estimates?.find((order) => isCreatedHere(order, request.draft))
     if (created) return versionBeside(request, created.id)
-    // Another tab has signed somebody else in since: it would become theirs.
+    // Another tab has signed somebody else in since: the new estimate would become theirs.
     if (author !== signedInAs() || !isPersonKnown())
       return { ok: false, status: 0, data: { error: WHO_IS_UNKNOWN } }
   }
@@ -53,7 +53,7 @@ export async function deliver(request: SaveRequest, isLeaving = false): Promise<
 async function lookBefore(id: string): Promise<SaveAnswer | null> {
   const current = await readEstimate(id)
   const { estimate } = current.data
-  // Nobody knows what stands there, unless the service itself calls it gone: then it says so to the save, too.
+  // Nobody knows what stands there, unless the service calls it gone: then it says so to the save, too.
   if (!estimate) return isServiceStatus(current, 404) ? null : current
   return isFromBackup(estimate) ? { ok: false, status: 409, data: { estimate } } : null
 }
@@ -78,7 +78,7 @@ async function versionBeside(
 
 // ---- A new estimate that nobody has heard of ----
 
-/** Ids are random: whoever shares one with the draft was made from it. Without any, all of it has to fit. */
+/** Ids are random: an order that shares one with the draft was made from it. One without any has to fit as a whole. */
 function isCreatedHere(order: EstimateListRow, draft: EstimateDraft): boolean {
   const own = new Set(partIds(draft))
   if (partIds(order).some((id) => own.has(id))) return true

@@ -9,12 +9,12 @@ import { newRoom } from '../rooms/new-room.ts'
 import { state } from '../state.ts'
 import { copiesOf, type KeptCopy, type LocalDraftCopy, removeCopy, storeCopy } from './copies.ts'
 
-/** By the id that the estimate will get. Missing in a browser. */
+/** The files of new estimates, by the id that each will get. Missing in a browser. */
 async function draftFiles(): Promise<ReadonlyMap<string, FilesByRoom> | undefined> {
   return (await state.dataSource.draftFiles?.())?.data.drafts
 }
 
-/** The copy names its photos as they were when it was written. */
+/** Takes the photos that the phone has by now: the copy names those from when it was written. */
 export async function draftWithFiles({ draft, input }: LocalDraftCopy): Promise<EstimateDraft> {
   const drafts = state.id === null ? await draftFiles() : undefined
   if (!drafts || !input) return draft
@@ -24,15 +24,15 @@ export async function draftWithFiles({ draft, input }: LocalDraftCopy): Promise<
   return { ...draft, rooms }
 }
 
-/** With the photos that were taken for it, unless its estimate was stored. */
+/** Removes a copy with the photos that were taken for it, unless its estimate was stored. */
 export async function dropCopy({ key, copy }: KeptCopy): Promise<void> {
   removeCopy(key)
   if (copy.input) await state.dataSource.dropFiles?.(newEstimateId(copy.input.document))
 }
 
 /**
- * The web view may write its storage to disk a minute late. Of input that went with a sudden end the photos
- * are still there: they get a copy with their rooms, which is offered like any other.
+ * The web view may write its storage to disk a minute late: a sudden end loses typed input, but not its photos. They
+ * get a copy with their rooms, which is offered like any other.
  */
 export async function copyLostDrafts(): Promise<void> {
   const documents = copiesOf(null).map(({ copy }) => copy.input?.document)

@@ -10,7 +10,7 @@ import { caller, draft, MODULE } from '../../../../platform/service/test-client.
 const FEW = 100
 const MANY = 30_000
 const ROUNDS = 25
-/** As long as with few of them, at most. */
+/** How many times as long as with few kept answers it may take. */
 const AIM_TIMES = 1.5
 const ORDERS = '/api/admin/estimates'
 

@@ -36,7 +36,7 @@ const changed = (change: Change) => {
   return draft
 }
 
-/** As the page writes it over the given document, once `sent` has gone out without an answer. */
+/** A safety copy of `draft`, written over the given document once `sent` has gone out without an answer. */
 function copyOf(draft: EstimateDraft, sent?: EstimateDraft): LocalDraftCopy {
   Object.assign(state, { dataSource: { kind: 'local' } as PageDataSource, draft: given() })
   takeRevision({ ...given(), id: 'e1', revision: 1 })

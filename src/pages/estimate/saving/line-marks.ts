@@ -47,7 +47,7 @@ export function withLeftInput(
   return joinVersions(joinPieces(draft, open, own), open, parts).draft
 }
 
-/** The `own` pieces as they stand `here`, all others as they stand `there`. Nameless lines have no other home. */
+/** The `own` pieces as they stand `here`, all others as they stand `there`. Nameless lines stay: no store has them. */
 function joinPieces(
   here: EstimateDraft,
   there: EstimateDraft,
@@ -70,7 +70,7 @@ function joinPieces(
   return { ...here, rooms, commonItems: joinLines(here.commonItems, there.commonItems) }
 }
 
-/** A line may have been made for another shape of its room. */
+/** Counts linked quantities anew: a line may have been made for another shape of its room. */
 function withLinkedQuantities(room: EstimateRoom): EstimateRoom {
   const { calculated } = room.measurement
   const items = room.items.map((line) => {

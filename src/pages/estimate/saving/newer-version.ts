@@ -44,7 +44,7 @@ export function takeNewerVersion(
   return taken.size > 0
 }
 
-/** The way back from a contour that is no longer there would lead into another room. */
+/** Forgets the undo steps of a room whose contour was replaced: they would lead into another room. */
 function leaveFormerRoom({ id, measurement }: EstimateRoom) {
   const open = roomById(id)
   if (!open) state.collapsedRoomIds.add(id)
@@ -54,7 +54,7 @@ function leaveFormerRoom({ id, measurement }: EstimateRoom) {
   }
 }
 
-/** The card goes on with its own record. What the phone keeps beside it may be newer. */
+/** A room that stays as it is keeps its record, but takes over the phone's photos and notes, which may be newer. */
 function followLocalFiles({ id, localPhotos, localVoiceNotes }: RoomWithAttachments) {
   const open = roomById(id)
   if (!open || !localPhotos || !localVoiceNotes) return

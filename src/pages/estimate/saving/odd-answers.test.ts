@@ -207,7 +207,7 @@ test('a newer app loses nothing to who types here, and disturbs nobody', async (
   const [room] = openDraft().rooms
   Object.assign(room ?? {}, { items: [lineWith({ id: 'line' })] })
   await typeAndSave('Дом')
-  /** As the service would keep it: the one of these tests knows no more than the page. */
+  /** What a newer service would keep for the newer app: the one of these tests knows no more than the page. */
   let newer: Fields[] = []
   const ownersIn = ({ customer, rooms }: StoredEstimate) =>
     [customer, rooms[0], rooms[0]?.items[0]] as unknown as Fields[]
@@ -239,7 +239,7 @@ test('a newer app loses nothing to who types here, and disturbs nobody', async (
 
 // ---- What the answers hold ----
 
-/** Each member of the records inside a value, but for the places in its lists. */
+/** The path of each member inside a value, with the first entry alone of each list. */
 function membersOf(value: unknown, path: string[] = []): string[][] {
   if (typeof value !== 'object' || value === null) return []
   return Object.entries(value).flatMap(([name, inner]) => {

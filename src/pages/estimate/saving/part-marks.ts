@@ -11,7 +11,7 @@ import { hashText } from '../../../core/hash-text.ts'
 import { contentText, linesContent, roomContent } from '../../../data/data-source/fingerprint.ts'
 import { withBlankLines } from './stored-content.ts'
 
-/** No room's id has a blank in it. */
+/** No room's id has a blank in it, so these names can stand beside the ids. */
 export const WORKS = 'common works'
 export const CURRENCY = 'order currency'
 
@@ -38,7 +38,7 @@ export function marksOf(draft: EstimateDraft): Map<string, string> {
   ])
 }
 
-/** The parts in which the second document says something else, also one that it has no more. */
+/** The parts in which the second document says something else, also those that it no longer has. */
 export const changedParts = (before: EstimateDraft, after: EstimateDraft): Set<string> =>
   differences(marksOf(before), marksOf(after))
 
@@ -90,7 +90,7 @@ function joinCustomers(
   return { ...customer, ...(sentToClient && { sentToClient }) }
 }
 
-/** In the order there; a room that was added here stays behind the one that it follows. */
+/** Rooms stand in the order of `there`; one that was added here stays behind the one that it follows. */
 function joinRooms(here: EstimateRoom[], there: EstimateRoom[], taken: ReadonlySet<string>) {
   const placeOf = (id: string | undefined, rooms: EstimateRoom[]) =>
     rooms.findIndex((room) => room.id === id)

@@ -15,12 +15,11 @@ export function noteEdit() {
   state.editSeq += 1
 }
 
-/** Input that was left goes on here: its edits count on, or a later one would pass for stored. */
+/** Input that was left goes on here. Edits count on from its own, or a later one would pass for stored. */
 export function noteEditsBefore(seq: number) {
   state.editSeq = Math.max(state.editSeq, seq)
 }
 
-/** The editor has something that its store lacks. */
 export function noteUnsaved() {
   state.hasUnsaved = true
 }
@@ -29,7 +28,6 @@ export function noteAllStored() {
   state.hasUnsaved = false
 }
 
-/** Somebody else's work has come into the editor. */
 export function noteOthersWork() {
   state.versionsTaken += 1
 }
@@ -45,7 +43,7 @@ export function noteSaveBegun() {
   state.saving = true
 }
 
-/** One is running: whatever else is asked for meanwhile becomes one further save. */
+/** A save is running: whatever else is asked for meanwhile becomes one further save. */
 export function noteSaveAskedAgain() {
   state.saveAgain = true
 }
@@ -55,7 +53,7 @@ export function noteSaveEnded() {
   state.saveAgain = false
 }
 
-/** Null: none goes out by itself. */
+/** Null: no save goes out by itself. */
 export function noteSaveWaiting(timer: ReturnType<typeof setTimeout> | null) {
   state.saveTimer = timer
 }

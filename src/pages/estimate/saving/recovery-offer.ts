@@ -14,7 +14,7 @@ const TEXT = {
 
 interface RecoveryOffer {
   takeUp(): void
-  /** Asked at the press: the present revision, where newer input would be replaced. */
+  /** Asked when the offer is accepted: the present revision, where newer input would be replaced. */
   overtakenBy?: () => number | null
   /** The opened estimate has changed since the input was made; its revision now. */
   newerRevision?: number | null | undefined
@@ -22,7 +22,7 @@ interface RecoveryOffer {
   text?: (when: string) => string
   /** The service has called its estimate deleted. */
   isDeletion?: boolean
-  /** Once this copy is declined. */
+  /** Runs once this copy is declined. */
   next?: () => void
 }
 
@@ -35,7 +35,7 @@ export function showRecoveryBanner(kept: KeptCopy, offer: RecoveryOffer) {
   unanswered = { ...kept, offer }
   const decline = async () => {
     await dropCopy(kept)
-    progressed() // Nobody waits for it any more.
+    progressed() // The sync indicator no longer counts this input.
     offer.next?.()
   }
   const button = (className: string, textContent: string, act: () => unknown) => {
@@ -70,12 +70,12 @@ export function removeRecoveryBanner() {
   $('.estimate-recovery-banner:not(.estimate-conflict-panel)')?.remove()
 }
 
-/** There is nothing to answer any more. */
+/** Takes the offer away where there is nothing to answer any more. */
 export function withdrawOffer(isSettled: (offered: OfferedCopy) => boolean) {
   if (unanswered && isSettled(unanswered)) removeRecoveryBanner()
 }
 
-/** The open estimate has changed elsewhere: the offer says so, whoever answers it. */
+/** The open estimate has changed elsewhere: an offer that still waits for its answer has to say so. */
 export function warnOfNewerVersion(newerRevision: number) {
   if (unanswered) showRecoveryBanner(unanswered, { ...unanswered.offer, newerRevision })
 }

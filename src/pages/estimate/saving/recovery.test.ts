@@ -91,7 +91,7 @@ test('closed storage disturbs nobody', () => {
 
 // ---- What is offered ----
 
-/** Written by another page, which the browser calls alive while it holds the lock of its tab. */
+/** A copy written by another page, which the browser calls alive while it holds the lock of its tab. */
 function copyOfOtherTab(name: string, { tab = 'gone', ...more }: Partial<LocalDraftCopy> = {}) {
   const savedAt = `2026-05-04T08:0${storage.length}:00.000Z`
   const copy = { savedAt, revision: null, draft: draftOf(name), tab, ...more }

@@ -53,12 +53,12 @@ function dropWaitingCopy() {
   waitingCopy = undefined
 }
 
-/** Before another document takes the editor. */
+/** Call it before another document takes the editor. */
 export function writeWaitingDraft() {
   if (waitingCopy !== undefined) writeLocalDraft()
 }
 
-/** Before the page or its employee goes. */
+/** Call it before the page or its employee goes. */
 export function keepUnsavedInput() {
   if (hasUnsavedInput()) writeLocalDraft()
 }
@@ -100,7 +100,7 @@ function withOpenDrawing(draft: EstimateDraft): EstimateDraft {
   return { ...draft, rooms }
 }
 
-/** What is in no document has changed, or was thrown away: an open drawing, or which numbers may be half typed. */
+/** Call it when something has changed that is in no document: an open drawing, or which numbers may be half typed. */
 export function keepAside() {
   if (hasUnsavedInput()) keepLocalDraft()
   else forgetCopies(keysOfDocument(state.inputDocument))
@@ -158,8 +158,8 @@ export async function leftInput(
 }
 
 /**
- * What no store has, of all estimates and pages. The look removes no copy, and waits for no sign of life: who is
- * still working on one has yet to store it, too.
+ * Input that no store has, of all estimates and pages. The look removes no copy, and waits for no sign of life: a page
+ * that still works on one has yet to store it, too.
  */
 export async function unstoredInput(): Promise<CopyOfEstimate[]> {
   writeWaitingDraft()
@@ -168,7 +168,7 @@ export async function unstoredInput(): Promise<CopyOfEstimate[]> {
   return copies.filter(({ copy }, index) => isDraftMeaningful(copy.draft) && !areStored[index])
 }
 
-/** A phone that ends the app may forget that a copy was removed. */
+/** Asks the store, too: a phone that ends the app may forget that a copy was removed. */
 async function isStored({ input, hasDrawing }: LocalDraftCopy): Promise<boolean> {
   if (!input || hasDrawing) return false
   const storedSeq = await storedSeqOf(input)
@@ -179,8 +179,8 @@ const storedSeqOf = async ({ document }: InputMark): Promise<number | null> =>
   (await state.dataSource.storedInput?.(document)) ?? null
 
 /**
- * The phone has made an estimate of this new input already, which has become another order since or is
- * deleted. Only of one that the service numbers can the store ask which version is to stay.
+ * The phone has made an estimate of this new input already, which has become another order since or is deleted. Only
+ * for an estimate that the service has numbered can the store ask which version is to stay.
  */
 async function hasGoneOn({ input }: LocalDraftCopy): Promise<boolean> {
   const storedSeq = input ? await storedSeqOf(input) : null
@@ -224,7 +224,7 @@ export async function offerLeftInput(opened?: StoredEstimate): Promise<void> {
 
 const awaited = new Set<string>()
 
-/** Its page may be closed while this one still shows the estimate. */
+/** Waits for the end of the page that works on the copy, while this one still shows the estimate. */
 async function offerOnceLeft({ key, copy }: KeptCopy, opened?: StoredEstimate) {
   const isStillOpen = keepsDocument()
   const name = `${state.opened} ${key}`
@@ -246,7 +246,7 @@ const present = () => ({ ...openDraft(), ...(state.revision && { revision: state
  */
 async function restore(kept: KeptCopy, owner: string | null): Promise<boolean> {
   if (owner === null) goElsewhere()
-  // The new estimate was stored after the offer: this input is another one.
+  // The new estimate was stored after the offer: this input belongs to another one.
   if (state.id !== owner && !(await operations.leaveForNewEstimate())) return false
   const isStillOpen = keepsDocument()
   const draft = await draftWithFiles(kept.copy)
@@ -277,20 +277,20 @@ function restoreCopy({ key, copy }: KeptCopy, draft: EstimateDraft): boolean {
   return joined !== null
 }
 
-/** The page may have gone before it heard that the new estimate was created. */
+/** The page that left the input may have gone before it heard that the new estimate was created. */
 function goOnCreating(copy: LocalDraftCopy) {
   startRevision(null, copy)
   state.mayBeCreated = true
   state.creation = copy.creation ?? null
 }
 
-/** What can't be joined keeps its own copy, and a new estimate its own order. */
+/** Typed input that can't be joined keeps its own copy, and in a new estimate its own order. */
 function leaveTypedInput() {
   if (state.hasUnsaved && isDraftMeaningful(openDraft())) writeLocalDraft()
   if (state.id === null) state.opened += 1
 }
 
-/** It stays the document that it was: its photos know it by that, however suddenly the app ends again. */
+/** The input stays the document that it was: its photos know it by that, however suddenly the app ends again. */
 function goOnWith({ input }: LocalDraftCopy) {
   state.inputDocument = input?.document ?? localId('document')
   noteEditsBefore(input?.seq ?? 0)

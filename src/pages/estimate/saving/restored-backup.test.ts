@@ -106,7 +106,7 @@ test('a repeated save takes nothing of a colleague there, whose number an own ph
 const unheard: Line = async () => {
   throw new TypeError('Failed to fetch')
 }
-/** A gateway that keeps the question from the service. */
+/** A gateway that lets saves through, but no question about what the service has. */
 const deafToQuestions: Line = async (answer, { method }) =>
   method === 'GET' ? new Response('<h1>502</h1>', { status: 502 }) : answer()
 
@@ -127,7 +127,7 @@ test.each([
   repeat()
   await settle()
   expect(storedNames()).toEqual(['Наш дом'])
-  keepUnsavedInput() // Should the page end now.
+  keepUnsavedInput() // As if the page ended now.
   expect(copiesOf(state.id)[0]?.copy.draft.customer.name).toBe('Дом у озера')
   page.line = direct
   await settle()

@@ -28,14 +28,14 @@ interface Known {
 
 /** Null: nobody knows what the open document was made from. */
 let known: Known | null = null
-/** Among the marks: it was changed here, and nobody knows from what. */
+/** The mark of a part that was changed here, nobody knows from what. */
 const UNKNOWN = '?'
 
-/** A room must not go together with one that nobody here has seen. */
+/** The photos that this page has shown: a room must not go together with one that nobody here has seen. */
 const seenPhotos = new Set<string>()
 
 const raisedBeside = new Set<number>()
-/** The highest that the service has named, for each estimate that this page had to do with. */
+/** The highest revision that the service has named, for each estimate that this page had to do with. */
 const highest = new Map<string, { revision: number; heardMs: number }>()
 
 /** When the store last confirmed what it has at the open revision. */
@@ -63,7 +63,7 @@ export function takeRevision(estimate: StoredEstimate, sent: EstimateDraft | nul
   takeId(estimate)
   if (estimate.revision < (state.revision ?? 0)) {
     returns += 1
-    raisedBeside.clear() // It reaches these numbers again, with something else.
+    raisedBeside.clear() // The restored service reaches these numbers again, with something else.
   }
   state.revision = estimate.revision
   followRaised()
@@ -75,7 +75,7 @@ export function takeRevision(estimate: StoredEstimate, sent: EstimateDraft | nul
   if (sent) learnMarks(known.parts, marksOf(sent)) // The answer may have lost something on its way back.
 }
 
-/** A new estimate is there: it is created no more. */
+/** The new estimate has been created: no further save creates it. */
 export function takeId({ id }: StoredEstimate) {
   state.id = id
   state.mayBeCreated = false
@@ -86,19 +86,19 @@ export function takeId({ id }: StoredEstimate) {
 export function reportRevision({ id, revision }: Pick<StoredEstimate, 'id' | 'revision'>) {
   if (revision > (highest.get(id)?.revision ?? 0))
     highest.set(id, { revision, heardMs: Date.now() })
-  if (id !== state.id || state.conflict) return // What stands there now, nobody has looked at.
+  if (id !== state.id || state.conflict) return // In a conflict nobody has looked at what stands there now.
   raisedBeside.add(revision)
   followRaised()
 }
 
-/** A gap is somebody else's change: the next save must meet it instead of writing over it. */
+/** A gap in the revisions is somebody else's change: the next save must meet it instead of writing over it. */
 function followRaised() {
   while (state.revision !== null && raisedBeside.delete(state.revision + 1)) state.revision += 1
 }
 
 /**
- * It is read again where a save or a photo has reached the estimate meanwhile, or the answer is of a second server
- * that lags behind. After that an older revision means that the service was restored from a backup.
+ * Reads an estimate, and once more where a save or a photo has reached it meanwhile, or the answer is of a second
+ * server that lags behind. After that an older revision means that the service was restored from a backup.
  */
 export async function readEstimate(
   id: string,
@@ -120,7 +120,7 @@ export async function readEstimate(
   }
 }
 
-/** Nothing in it shows that the service was restored from a backup: the next save need not ask for it again. */
+/** Where an answer shows no sign of a restored backup, the next save need not ask for the estimate again. */
 function noteHeard(estimate: StoredEstimate | undefined, askedMs: number) {
   if (estimate?.id === state.id && estimate.revision === state.revision && !isFromBackup(estimate))
     toldMs = askedMs
@@ -130,7 +130,7 @@ function noteHeard(estimate: StoredEstimate | undefined, askedMs: number) {
 export const isRevisionInDoubt = () =>
   known !== null && !isStillSure({ heardMs: toldMs }, Date.now())
 
-/** Of rooms that this page shows. A late answer that lacks some makes nobody forget them. */
+/** Notes the photos of rooms that this page shows. A late answer that lacks some makes nobody forget them. */
 export function noteSeenPhotos(rooms: RoomWithAttachments[]) {
   for (const photo of photosIn(rooms)) seenPhotos.add(photo)
 }
@@ -201,7 +201,7 @@ export function isFromBackup(estimate: StoredEstimate): boolean {
   )
 }
 
-/** All that the page says otherwise than such a service counts as changed here, whoever has typed it. */
+/** All that the page says otherwise than a restored service counts as changed here, whoever has typed it. */
 export function claimDifferences(estimate: StoredEstimate) {
   const [here, there] = [openDraft(), draftFrom(estimate)]
   const claim = (former: FormerMarks | undefined, names: Iterable<string>) => {
@@ -231,8 +231,8 @@ function changedSince(former: FormerMarks, here: Marks): Record<string, string[]
 }
 
 /**
- * What the page knew that left this copy: parts that the copy doesn't name are as they were given. Its input may have
- * been sent after the copy was written.
+ * What was known to the page that left this copy: parts that the copy doesn't name are as they were given. Its input
+ * may have been sent after the copy was written.
  */
 function knownBefore({ draft, before, pieces }: LocalDraftCopy): Known | null {
   if (!before || !pieces) return null

@@ -33,12 +33,12 @@ export function reportSaved(text: string) {
   failure.isOfOpenDocument = () => false
 }
 
-/** Input goes on arriving that nothing will store. */
+/** Call it when somebody types on in a conflict: nothing will store that input. */
 export function remindOfConflict() {
   if (Date.now() - failure.toldAt >= REMIND_MS) repeatFailure()
 }
 
-/** Somebody asks for what only a stored estimate gives. */
+/** Call it when somebody asks for what only a stored estimate gives. */
 export function repeatFailure() {
   const { reason, isAboutInput } = lastFailure()
   if (reason) reportNotSaved(reason, { isAboutInput })

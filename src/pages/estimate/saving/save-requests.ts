@@ -28,18 +28,18 @@ export interface RunningSave {
 
 export type FailedFate = Exclude<Fate, 'done'>
 
-/** Nobody knows whether it was stored. Newer input waits for it, unless it is stuck. */
+/** A save without an answer: nobody knows whether it was stored. Newer input waits for it, unless it is stuck. */
 let unanswered: (RunningSave & { isStuck: boolean }) | null = null
 
 export function nextSave(): RunningSave {
-  // It may be of an estimate that was left since.
+  // The save without an answer may be of an estimate that was left since.
   const lost = unanswered?.isStillOpen() ? unanswered : leftCreation()
   unanswered = null
   const hasNewerInput = lost?.isStuck && state.editSeq !== lost.input.seq
   return lost && !hasNewerInput ? { ...lost, tries: lost.tries + 1 } : newSave()
 }
 
-/** A save on the web has failed. */
+/** Notes how a save on the web has failed: it may have to go out again as it was. */
 export function noteFate(answer: SaveAnswer, save: RunningSave): FailedFate {
   const fate = fateOf(answer, save.tries) as FailedFate
   if (fate === 'unanswered' || fate === 'stuck') {
@@ -73,7 +73,7 @@ function saveOf(text: string, input: InputMark, idempotencyKey: string): Running
 
 // ---- A new estimate ----
 
-/** The page may end before it hears of it: then the safety copy tells what was sent. */
+/** The page may end before it hears of the new estimate: then the safety copy tells what was sent. */
 function noteCreation({ draft, idempotencyKey = '' }: SaveRequest) {
   const numbers = operations.ordersCache().map((order) => orderNumberOf(order) ?? 0)
   const lastNumber = state.creation?.lastNumber ?? Math.max(0, ...numbers)
@@ -81,7 +81,7 @@ function noteCreation({ draft, idempotencyKey = '' }: SaveRequest) {
   writeLocalDraft()
 }
 
-/** Of input that was left, here or by a page that has ended since. All that its copy holds counts as newer. */
+/** The creation sent for input that was left here, or by an ended page. All that its copy holds counts as newer. */
 function leftCreation(): typeof unanswered {
   const { mayBeCreated, creation, inputDocument: document } = state
   if (!mayBeCreated || !creation?.sent) return null

@@ -81,7 +81,7 @@ function receive(request: SaveRequest) {
   })
 }
 
-/** The last request is answered as the service does it: with the document in its clean form. */
+/** Answers the last request as the service does it: with the document in its clean form. */
 async function store(revision: number, change: (rooms: EstimateRoom[]) => void = () => {}) {
   const request = requests.at(-1)
   if (!request) throw new Error('Nothing was sent')

@@ -47,7 +47,7 @@ const AUTOSAVE_MS = 800
 /** A connection that comes back does not always say so. A service that refuses is left in peace for longer. */
 const RETRY_MS = 15_000
 const LONGEST_RETRY_MS = 300_000
-/** Others may store faster than this page: then it goes on at its usual pace. */
+/** After so many saves that met another version the page goes on at its usual pace: others store faster. */
 const MAX_SAVES_IN_A_ROW = 5
 const SETTLE_STEP_MS = 100
 const SETTLE_STEPS = 50
@@ -65,7 +65,7 @@ const TEXT = {
     web: (revision: number) => `Сохранено · версия ${revision}`,
   },
   deleted: 'Эту смету удалили. Ваш ввод остался на этом устройстве.',
-  /** The phone's store says so itself. */
+  /** The phone's store begins with these words by itself. */
   failed: (reason: string) =>
     `${/^Не удалось сохранить/.test(reason) ? '' : 'Не удалось сохранить: '}${reason.replace(/\.$/, '')}.`,
   refused: 'ошибка',
@@ -77,7 +77,7 @@ let failures = 0
 /** Saves in a row that have met another version. */
 let versionsMet = 0
 
-/** Something was typed. */
+/** Call it when something was typed. */
 export function scheduleSave() {
   noteEdit()
   goOnSaving()
@@ -96,7 +96,7 @@ function goOnSaving() {
 function saveIn(waitMs: number, { isRetry = false } = {}) {
   const timer = setTimeout(() => {
     noteSaveWaiting(null)
-    // A conflict may have begun before that was found.
+    // A conflict may have begun since the timer was set.
     if (!state.conflict) void saveNow({ isRetry, isAsked: false })
   }, waitMs)
   noteSaveWaiting(timer)
@@ -114,12 +114,12 @@ export const canSaveEstimates = () =>
 export async function saveNow({
   isRetry = false,
   isLeaving = false,
-  /** Somebody waits for it; otherwise it follows what was typed. */
+  /** Somebody waits for this save; otherwise it follows what was typed. */
   isAsked = true,
 } = {}): Promise<boolean> {
   const refusal = reasonNotToSave()
   if (refusal) {
-    // Many measure first, and name the client at the end.
+    // A missing name is told once: many measure first, and name the client at the end.
     reportNotSaved(refusal, { isRepeat: isRetry || (!isAsked && refusal === TEXT.noName) })
     return false
   }
@@ -147,7 +147,7 @@ export async function waitForSaveSettled(): Promise<void> {
     await new Promise((resolve) => setTimeout(resolve, SETTLE_STEP_MS))
 }
 
-/** Until the answer is called, what is typed waits: its store is about to get another version. */
+/** Holds all saves back until its answer is called: the store is about to get another version. */
 export function holdSaves(): () => void {
   let isHeld = true
   noteSaveBegun()
@@ -181,8 +181,8 @@ export async function saveAndSettle(): Promise<boolean> {
 // ---- Without waiting for a key press ----
 
 /**
- * What would go out after a pause in typing goes now: the page may not live that long. What has failed before was
- * out of touch with the service, and looks first all the same: its copy is there should the page end.
+ * Sends at once what would go out after a pause in typing: the page may not live that long. After a failed save it
+ * still looks first at what the service has, since the safety copy is there should the page end.
  */
 export function saveWaitingInput() {
   if (state.saveTimer === null || state.conflict) return
@@ -190,7 +190,7 @@ export function saveWaitingInput() {
   void saveNow({ isLeaving: document.hidden && failures === 0, isAsked: false })
 }
 
-/** The page is back in sight, or the network is. */
+/** Call it when the page is back in sight, or the network is. */
 export function retryFailedSave() {
   if (state.hasUnsaved && !state.saving && !state.conflict && !reasonNotToSave()) void saveNow()
 }
@@ -219,13 +219,13 @@ async function send(save: RunningSave, isLeaving: boolean): Promise<SaveAnswer> 
   }
 }
 
-/** Beside: over another version than before, what was typed here has yet to be stored. */
+/** `beside`: somebody else's version was taken over, and what was typed here has yet to be stored over it. */
 type SaveEnd = 'stored' | 'beside' | FailedFate
 
 function takeAnswer(answer: SaveAnswer, save: RunningSave): SaveEnd {
   if (isServiceStatus(answer, 409)) return meetVersion(answer, save)
   if (!answer.ok) {
-    // The phone's store has always told what became of a save.
+    // The phone's store always tells what became of a save, so none is unanswered.
     const fate = isOnPhone() ? 'refused' : noteFate(answer, save)
     reportNotSaved(TEXT.failed(answer.data.error || TEXT.refused), {
       isRepeat: save.isRetry || save.tries > 1,
@@ -252,7 +252,7 @@ function meetVersion(answer: SaveAnswer, { request }: RunningSave): SaveEnd {
     !isFromBackup(estimate) &&
     (estimate.revision > (request.expectedRevision ?? 0) || isAsSent(estimate))
   if (isNext && operations.takeOthersWork(estimate)) return 'beside'
-  // It was created unnoticed: whoever opens it again finds this input there.
+  // The new estimate was created unnoticed: whoever opens it again finds this input there.
   if (estimate && state.id === null) {
     takeId(estimate)
     operations.followStoredEstimate(estimate)
@@ -284,7 +284,7 @@ function takeStored(stored: StoredEstimate | undefined, save: RunningSave) {
 function endSave(end: SaveEnd, save: RunningSave) {
   const stored = end === 'stored'
   const editedDuringSave = state.editSeq !== save.input.seq
-  // Refused for what has been typed over since: the newer text has its own try.
+  // An earlier request was refused for what has been typed over since: the newer text has its own try.
   const isOutdated = save.tries > 1 && end === 'refused' && editedDuringSave
   const outcome = saveOutcome({
     ok: stored,
@@ -297,7 +297,7 @@ function endSave(end: SaveEnd, save: RunningSave) {
   if (stored) forgetStoredInput(save.input)
   if (outcome === 'saved') {
     noteAllStored()
-    if (state.openDrawing) keepLocalDraft() // Over the new revision.
+    if (state.openDrawing) keepLocalDraft() // The open drawing needs a copy over the new revision.
   } else if (outcome !== 'failed') {
     goOnSaving()
     const isGoingOn = stored || (end === 'beside' && versionsMet < MAX_SAVES_IN_A_ROW)
@@ -309,7 +309,7 @@ function endSave(end: SaveEnd, save: RunningSave) {
 const retryMs = (end: SaveEnd) =>
   end === 'unanswered' ? RETRY_MS : Math.min(LONGEST_RETRY_MS, RETRY_MS * 2 ** (failures - 1))
 
-/** Before any timer or key press, so that nobody who waits sees the former version as the last. */
+/** Saves before any timer or key press, so that nobody who waits takes the former version for the last. */
 function saveAtOnce() {
   cancelAutosave()
   noteSuccessor(true)
@@ -323,7 +323,7 @@ function saveAtOnce() {
 function endStaleSave({ ok, data }: SaveAnswer, save: RunningSave) {
   noteSaveEnded()
   if (ok) forgetStoredInput(save.input)
-  // Nor there, when the next employee is looking at it.
+  // Not even there, when the next employee is looking at the list.
   if (ok && data.estimate && save.signedInAs === signedInAs())
     operations.upsertOrdersCacheEntry(data.estimate)
   if (state.hasUnsaved) goOnSaving()

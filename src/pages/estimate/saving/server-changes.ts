@@ -34,7 +34,7 @@ const TEXT = {
     'Смету изменили в другом месте, а ваши последние правки ещё не сохранены. Повторите после сохранения.',
 }
 
-/** Reports go on after a pass; what it changed is opened once. */
+/** The changes that were opened last: reports of a synchronisation go on after its end, and would open them again. */
 let takenChanges: string[] | undefined
 const latestChange = createLatest()
 
@@ -53,7 +53,7 @@ export async function reloadIfChangedFromServer(): Promise<void> {
       answer !== null && isFileWaitingOutside(answer.data.estimate?.rooms ?? [])
     const isFree = isWanted() && state.editSeq === editSeq && !isInUse()
     if (answer && isFree && !isFileWaiting()) return takeChange(answer)
-    // That may take until somebody has made room on the phone: reading the estimate changes nothing.
+    // The waiting file may need somebody to make room on the phone: until then the estimate is not read again.
     do await lookAgain()
     while (isWanted() && isFileWaiting())
   }
@@ -61,7 +61,7 @@ export async function reloadIfChangedFromServer(): Promise<void> {
 
 /** Nobody tells a browser of changes: whoever comes back to the page sees them before typing over them. */
 export async function lookForNewerVersion(): Promise<void> {
-  await lookAgain() // The press that has brought the page back lands first.
+  await lookAgain() // The press that has brought the page back takes effect first.
   const isStillOpen = keepsDocument()
   const { id, editSeq } = state
   if (id === null || isInUse()) return
@@ -86,7 +86,7 @@ async function takeChange({ ok, status, data }: SourceResult<{ estimate: StoredE
   else takenChanges = undefined // The next report tries again.
 }
 
-/** What was typed here goes on beside it, unless both have changed the same part. */
+/** Shows the other version, beside which goes on what was typed here. False: the two can't stand together. */
 export function takeOthersWork(estimate: StoredEstimate): boolean {
   const own = ownPartsBeside(estimate)
   if (!own || (isSomethingBegun() && hasLostRoom(estimate))) return false
@@ -95,11 +95,11 @@ export function takeOthersWork(estimate: StoredEstimate): boolean {
   return true
 }
 
-/** What was begun may belong to that very room, and would go with it. */
+/** What was begun may belong to the room that the other version lacks, and would go with it. */
 const hasLostRoom = ({ rooms }: StoredEstimate) =>
   [...state.savedRoomIds].some((id) => !rooms.some((room) => room.id === id))
 
-/** What is being drawn or typed would go over sizes that nobody here has seen. */
+/** What is being drawn or typed would replace sizes that nobody here has seen. */
 function isMeasuredTwice({ rooms }: StoredEstimate, own: ReadonlySet<string>): boolean {
   const id = roomBeingMeasured()
   if (id === null || own.has(id)) return false
@@ -116,7 +116,7 @@ function showVersion(estimate: StoredEstimate, own?: ReadonlySet<string>) {
   if (isChanged) warnOfNewerVersion(revision)
   // Photos are seen where they stand, and of a conflict its panel tells.
   const tell = isChanged && syncState !== 'conflict' ? setSaveStatus : setQuietStatus
-  // It may have been opened after the change, and its own save is no news from the service.
+  // The estimate may have been opened after the change, and its own save is no news from the service.
   if (isChanged || isNewer) tell(TEXT.updated(revision))
 }
 

@@ -59,7 +59,7 @@ interface RowParts {
   label: HTMLInputElement
   quantity: HTMLInputElement
   unit: HTMLInputElement
-  /** Lines of a room only. */
+  /** Null for the works of the whole object. */
   source: HTMLSelectElement | null
   price: HTMLInputElement
   sum: HTMLElement
@@ -120,7 +120,7 @@ function applyQuantity(parts: RowParts) {
   edited()
 }
 
-/** Anything but a number counts as none. */
+/** A text that is no number counts as 0. */
 export const typedQuantity = (text: string) =>
   Math.min(MAX_QUANTITY, Math.max(0, readQuantity(text) ?? 0))
 
@@ -156,13 +156,13 @@ function applyPrice(parts: RowParts) {
 /** Lines whose quantity of 0 is meant: it was typed or chosen since the page began, or stood beside a price. */
 const meantZeros = new Set<string>()
 
-/** Any other quantity ends it: the next version of the estimate may have a 0 there that nobody has typed. */
+/** Any other quantity takes the line out: the estimate's next version may have a 0 there that nobody has typed. */
 function noteQuantity({ id, quantity }: EstimateItem) {
   if (quantity === 0) meantZeros.add(id)
   else meantZeros.delete(id)
 }
 
-/** A copied line is another one, with the same 0. */
+/** A copied line has an id of its own, and the same 0. */
 export function copyMeantZeros(source: readonly EstimateItem[], copy: readonly EstimateItem[]) {
   for (const [index, { id }] of source.entries()) {
     const copied = copy[index]
@@ -194,7 +194,7 @@ function wireSource(parts: RowParts, source: HTMLSelectElement) {
   const { item } = parts
   const firstOf = rememberFirstEntry<number>(source)
   source.addEventListener('change', () => {
-    // Not what a source has derived that lay on the way.
+    // Sources that were only passed with the arrow keys leave no quantity of theirs.
     item.quantity = firstOf(item.quantitySource, item.quantity)?.value ?? item.quantity
     item.quantitySource = source.value as QuantitySource
     followSource(parts)
@@ -213,16 +213,16 @@ function followSource(parts: RowParts) {
   edited()
 }
 
-/** "Quantity" alone does not tell of which line. */
+/** Screen readers need the line's name: "quantity" alone does not tell of which line. */
 function nameParts({ item, row, label: field, remove }: RowParts) {
   const label = item.label.trim()
   row.ariaLabel = label || TEXT.ownLine
-  // The pointer shows a name whole that is too long for its field.
+  // The tooltip shows a name whole that is too long for its field.
   if (field.parentElement) field.parentElement.title = label
   remove.ariaLabel = label ? TEXT.removeNamed(label) : TEXT.remove
 }
 
-/** Below the whole line, where it moves no field. */
+/** The note stands below the whole line, where it moves no field. */
 function showFault({ item, row }: RowParts) {
   const last = row.lastElementChild as HTMLElement | null
   const note = last?.matches('.estimate-error') ? last : null

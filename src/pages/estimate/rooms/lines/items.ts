@@ -48,7 +48,7 @@ const listRow = (item: EstimateItem, room: EstimateRoom | null) =>
 function removeItem(item: EstimateItem, room: EstimateRoom | null, row: HTMLElement) {
   const items = room ? room.items : openDraft().commonItems
   const place = items.findIndex(({ id }) => id === item.id)
-  // The list itself stays: the menu below it adds to this very list.
+  // The list is changed in place: the menu below it adds to this very list.
   if (place >= 0) items.splice(place, 1)
   const neighbour = row.nextElementSibling ?? row.previousElementSibling
   const next = neighbour
@@ -62,7 +62,7 @@ function removeItem(item: EstimateItem, room: EstimateRoom | null, row: HTMLElem
   offerUndo('removed-line', TEXT.removed(item.label.trim()), putBack)
 }
 
-/** The room's record may be another one by now, and its shape as well. */
+/** Looks the room up by its id: its record may be another one by now, and its shape as well. */
 function putItemBack(item: EstimateItem, roomId: string | undefined, place: number) {
   const room = roomId === undefined ? null : roomById(roomId)
   if (room === undefined) return
@@ -102,18 +102,18 @@ function furnishAddItemControl(control: HTMLDetailsElement, title: string): HTML
     el('summary', { className: 'secondary-button', textContent: title }),
     el('div', { className: 'estimate-add-item-menu' }),
   )
-  // Near the totals it would open out of sight.
+  // Near the totals the menu would open out of sight.
   control.addEventListener('toggle', () => control.open && scrollToElement(control, 'nearest'))
   return control
 }
 
-/** Drawn again when the company's price list arrives. */
+/** Call it again when the company's price list arrives. */
 export function renderRoomMenu({ addItemControl, itemsContainer }: RoomDom, room: EstimateRoom) {
   const { roomItems } = state.itemCatalog
   renderAddItemControl(addItemControl, roomItems, itemsContainer, room.items, room)
 }
 
-/** The same for the works of the whole object. */
+/** The menu of works for the whole object. */
 export function renderCommonMenu() {
   renderAddItemControl(
     byId<HTMLDetailsElement>('common-add-item'),

@@ -10,7 +10,7 @@ const LINES_AT_ONCE = 150
 
 const waiting: (() => void)[] = []
 let touched = new AbortController()
-/** All rows of the open document are built: a card made anew there may get the caret back at once. */
+/** Once all rows of the open document are built, a new card gets its own at once: the caret may go back there. */
 let isComplete = () => false
 
 export function renderRoomItems(container: HTMLElement, room: EstimateRoom): void {

@@ -30,7 +30,7 @@ const TEXT = {
   conflict: 'Смета изменена в другой вкладке — обновите страницу.',
 }
 
-/** Ask for it anew after each wait. */
+/** Ask for the room anew after each wait: its record may have been replaced. */
 export const roomWithAttachments = (id: string): RoomWithAttachments | undefined => roomById(id)
 
 /** A round room has nothing that a walk could follow. */
@@ -39,10 +39,10 @@ export const roomHasCaptureContour = ({ measurement }: Pick<EstimateRoom, 'measu
 
 // ---- The estimate that a file belongs to ----
 
-/** The service's requests find a room in the stored estimate: a new one is stored first. */
+/** The service finds a photo's room in the stored estimate, so a new room is stored first. */
 async function ensureRoomSaved(home: FileHome): Promise<boolean> {
   const isSaved = () => state.savedRoomIds.has(home.roomId) && !state.conflict
-  /** Ends by itself, as each request does; whoever types on keeps the saves going. */
+  /** Waits without a limit of its own: each request ends by itself, and whoever types on keeps the saves going. */
   const runningSave = async () => {
     while ((state.saving || state.resavePending) && roomAt(home) && !isSaved())
       await new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN_MS))
@@ -64,7 +64,7 @@ export async function storedEstimateOf(home: FileHome): Promise<string | null> {
   return isHomeOpen(home) ? null : estimateIdOf(home)
 }
 
-/** Taken out of the open estimate. */
+/** Whether the file's room was taken out of the open estimate. */
 export const isDiscarded = (home: FileHome) => isHomeOpen(home) && !roomAt(home)
 
 /** `nameFirst`: what to say when only the name is missing. */
@@ -79,8 +79,8 @@ export function whyRoomNotSaved(nameFirst: string): string {
 type PhoneField = 'localPhotos' | 'localVoiceNotes'
 
 /**
- * In the order in which they were added, as the phone's store lists them. The estimate may have been read anew
- * meanwhile, and then the room has the file already.
+ * Puts a file in its place by the time when it was added, as the phone's store lists them. Where the estimate was read
+ * anew meanwhile, the room has the file already.
  */
 export function addToRoom(home: FileHome, field: PhoneField, file: LocalPhoto) {
   const others = filesOf(home, field).filter(({ id }) => id !== file.id)
@@ -96,8 +96,8 @@ export const removeFromRoom = (home: FileHome, field: PhoneField, fileId: string
   )
 
 /**
- * A file was stored in a room that somebody else had deleted meanwhile. This page still shows it: its
- * version is stored too, and the employee chooses.
+ * Call it when a file was stored in a room that somebody else had deleted meanwhile. This page still shows the room:
+ * its version is stored too, and the employee chooses.
  */
 export function bringRoomBack(home: FileHome) {
   if (roomAt(home)) edited('text')
@@ -138,7 +138,7 @@ export function takeRouteAnswer(
   return true
 }
 
-/** The estimate was opened or stored. */
+/** Call it when the estimate was opened or stored. */
 export function followStoredRooms(estimate: EstimateAnswer) {
   if (!isOnWeb()) return
   takeField(estimate, 'photos')
@@ -166,7 +166,7 @@ function takeField({ id: estimateId, revision, rooms }: EstimateAnswer, field: S
 const emptyField = (field: ServiceField): RoomAttachments[ServiceField] =>
   field === 'photos' ? [] : { generations: [], selectedGenerationId: null, needsReview: false }
 
-/** Of one room, or of one of its photos. */
+/** The service's path of a room, or of one of its photos. */
 export const mediaPath = (estimateId: string, roomId: string, ...rest: string[]) =>
   ['/api/admin/estimates', estimateId, 'rooms', roomId, ...rest]
     .map((part, index) => (index === 0 ? part : encodeURIComponent(part)))
@@ -174,7 +174,7 @@ export const mediaPath = (estimateId: string, roomId: string, ...rest: string[])
 
 // ---- On the screen ----
 
-/** The choice of a picture's source follows the photos. */
+/** Draws the photos anew, and with them the choice of a source for the next picture. */
 export const refreshRoomPhotos = (roomId: string) => state.roomDom.get(roomId)?.refreshPhotos()
 
 export const refreshRoomVisualization = (roomId: string) =>
@@ -182,22 +182,22 @@ export const refreshRoomVisualization = (roomId: string) =>
 
 export function refreshLocalAttachments(home: FileHome) {
   domOf(home)?.refreshLocalAttachments?.()
-  progressed() // It counts the photos; the next exchange may be far off.
+  progressed() // The sync indicator counts the photos; the next exchange may be far off.
 }
 
 const domOf = (home: FileHome) => (isHomeOpen(home) ? state.roomDom.get(home.roomId) : undefined)
 
-/** At the buttons; whoever has gone on to another screen hears of it there. */
+/** Shows a message at the buttons or, to whoever has gone on to another screen, there. */
 function report(line: HTMLElement | undefined, message: string) {
   if (line) setText(line, message)
-  // An empty line takes no room on the screen, and nothing is no news.
+  // An emptied line is out of sight as well, and has no news to tell.
   if (message && !line?.checkVisibility()) setSaveStatus(message)
 }
 
 export const reportPhotoStatus = (home: FileHome, message: string) =>
   report(domOf(home)?.photoStatus, message)
 
-/** What has become true meanwhile stands only where the former words still do. */
+/** Puts the newer message only where the former one still stands. */
 export function correctPhotoStatus(home: FileHome, former: string, message: string) {
   const line = domOf(home)?.photoStatus
   if (line?.textContent === former) setText(line, message)

@@ -8,14 +8,14 @@ import { state } from '../../state.ts'
 
 /** Take it before the first wait: another estimate may be open after that. */
 export interface FileHome {
-  /** Every document that takes the editor has a name, from its first moment on. */
+  /** The name that each document in the editor has, from its first moment on. */
   document: string
   roomId: string
 }
 
 const estimateIds = new Map<string, string>()
 
-/** A room of the open estimate. */
+/** `roomId`: a room of the open estimate. */
 export function homeOf(roomId: string): FileHome {
   const { id, inputDocument: document } = state
   if (id !== null) estimateIds.set(document, id)
@@ -26,7 +26,7 @@ export function homeOf(roomId: string): FileHome {
 export const estimateIdOf = ({ document }: FileHome): string | null =>
   estimateIds.get(document) ?? null
 
-/** On the phone a file is stored at once, and so before its estimate. */
+/** The id that a new estimate will get: on the phone a file is stored at once, and so before its estimate. */
 export const phoneEstimateIdOf = (home: FileHome): string =>
   estimateIdOf(home) ?? newEstimateId(home.document)
 
@@ -45,13 +45,13 @@ export const isSameHome = (one: FileHome, other: FileHome) =>
 
 const inTheMaking: FileHome[] = []
 
-/** From opening the camera or the microphone until the file is stored; call the answer then. */
+/** Call it before the camera or the microphone opens, and its answer once the file is stored. */
 export function startMaking(home: FileHome): () => void {
   inTheMaking.push(home)
   return () => void inTheMaking.splice(inTheMaking.indexOf(home), 1)
 }
 
-/** A version from elsewhere waits as long: it may lack the room. */
+/** While a file of the open estimate is being made, a version from elsewhere waits: it may lack the room. */
 export const isFileInTheMaking = () => inTheMaking.some(isHomeOpen)
 
 // ---- What becomes of a document ----
@@ -66,7 +66,7 @@ let waiting: { home: FileHome; act: () => void }[] = []
 /** Runs after the next save of this file's estimate, however far off that is. */
 export const onceStored = (home: FileHome, act: () => void) => void waiting.push({ home, act })
 
-/** Also of an estimate that was left while it was being stored. */
+/** Call it after each save, also when the estimate was left meanwhile. */
 export function noteStoredEstimate(document: string, estimateId: string) {
   estimateIds.set(document, estimateId)
   for (const listener of listeners) listener()

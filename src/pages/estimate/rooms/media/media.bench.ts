@@ -20,7 +20,7 @@ async function openNewRoom() {
   return page
 }
 
-/** A picture with as many bytes behind its end as a phone's photo has. */
+/** Picks pictures as large as a phone's photos: the missing bytes follow behind their end. */
 async function pickPhotos(page: Page, count: number, megabytes: number) {
   const picture = [...(await drawRoom('#c9d8e6'))]
   await page.locator('.estimate-photo-input').evaluate(
@@ -56,8 +56,8 @@ const typeOn = (notes: HTMLElement, photos: number) =>
   })
 
 /**
- * The longest that a key may have to wait for the page, or the page for the key. Time of the page's own
- * thread: what else runs on this machine does not count.
+ * The longest task of the page's own thread: so long a key may have to wait. What else runs on this machine does not
+ * count.
  */
 function longestTaskMs(trace: Buffer): number {
   const events: { name: string; pid: number; tid: number; tdur?: number }[] = JSON.parse(

@@ -116,7 +116,7 @@ function createAddRow(home: FileHome) {
     actionButton('📷 Камера', 'secondary-button'),
     actionButton('🖼 Галерея', 'secondary-button'),
   ]
-  // A browser without the phone's camera function takes the lens behind, if there is one.
+  // A browser without the phone's camera function opens the rear camera, if there is one.
   const camera = createPicker(home, { capture: 'environment' })
   const gallery = createPicker(home)
   const limit = el('p', { className: 'hint estimate-photo-limit' }, ROOM_IS_FULL)

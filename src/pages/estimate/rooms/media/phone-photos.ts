@@ -51,9 +51,9 @@ interface NewPhoto {
 
 interface PhotoOptions {
   capture?: CaptureMetadata | undefined
-  /** Of a photo that comes back: its room shows the photos in this order. */
+  /** When a photo that comes back was first taken: its room shows the photos in this order. */
   addedAt?: string
-  /** A photo that was not stored is an error with the sentence to show; otherwise it waits here. */
+  /** Throws the sentence to show when the photo is not stored; otherwise the photo waits here. */
   throwOnError?: boolean
 }
 
@@ -69,14 +69,14 @@ export async function addLocalPhoto(
   if (error === null) return true
   reportPhotoStatus(home, error)
   if (throwOnError) throw new Error(error)
-  // The camera's picture is nowhere else.
+  // The picture may exist nowhere else: it waits here until it is stored.
   const name = file instanceof File ? file.name : TEXT.photo
   keepUnstored({ home, name, error, store: () => storePhoto(photo) })
   return false
 }
 
 /**
- * Null when it is stored. That waits neither for the estimate's name nor for a save: until it is written, the
+ * Null when the photo is stored. That waits neither for the estimate's name nor for a save: until it is written, the
  * photo is lost with the app.
  */
 async function storePhoto(photo: NewPhoto): Promise<string | null> {
@@ -96,7 +96,7 @@ function reportUntilStored(home: FileHome, reason: string) {
   onceStored(home, () => correctPhotoStatus(home, reason, TEXT.saved))
 }
 
-/** What is being done with each. None waits for another: a file may lie in a cloud that doesn't answer. */
+/** The step that each new photo is at. None waits for another: a file may lie in a cloud that doesn't answer. */
 const underWay = new Map<NewPhoto, 'read' | 'written'>()
 
 const photosUnderWay = (home: FileHome) =>
@@ -107,7 +107,7 @@ async function writePhoto(photo: NewPhoto): Promise<string | null> {
   const imageDataUrl = await blobToDataUrl(file).catch(() => null)
   if (imageDataUrl === null) return TEXT.unreadableFile
   const { localPhotos = [] } = roomAt(home) ?? {}
-  // Two that come back at once must not both take the last free place.
+  // Two photos that come back at once must not both take the last free place.
   const coming = photosUnderWay(home).filter(([, step]) => step === 'written')
   if (localPhotos.length + coming.length >= MAX_ROOM_PHOTOS) return ROOM_IS_FULL
   underWay.set(photo, 'written')
@@ -159,7 +159,7 @@ export const removeLocalPhoto = (home: FileHome, photo: LocalPhoto) =>
       const answer = await state.dataSource.removePhoto?.({ photoId: photo.id })
       if (answer?.ok) {
         removeFromRoom(home, 'localPhotos', photo.id)
-        reportPhotoStatus(home, '') // It may still say that the photo was stored.
+        reportPhotoStatus(home, '') // The line may still say that the photo was stored.
       } else setSaveStatus(answer?.data.error || TEXT.notRemoved)
       return answer?.ok === true
     },

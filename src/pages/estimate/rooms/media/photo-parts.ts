@@ -9,7 +9,7 @@ const TEXT = {
   dismiss: 'Убрать',
 }
 
-/** In a photo's corner. */
+/** The button in a photo's corner. */
 export function removeButton(remove: () => void): HTMLButtonElement {
   return el(
     'button',

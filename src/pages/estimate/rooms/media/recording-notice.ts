@@ -21,7 +21,7 @@ export function showRecordingNotice(
   stack.dataset.aboveLayers = ''
   return () => {
     notice.remove()
-    // The next note may have begun.
+    // The next recording may have put up its own notice.
     if (!stack.querySelector('.voice-note-notice')) delete stack.dataset.aboveLayers
   }
 }

@@ -8,7 +8,7 @@ import type { FileHome } from './file-home.ts'
 
 interface Removal {
   text: string
-  /** False: it is still there. */
+  /** False: the file is still there. */
   remove(): Promise<boolean>
   storeAgain(content: Blob): Promise<unknown>
 }
@@ -19,7 +19,7 @@ export async function removeFile(
   { text, remove, storeAgain }: Removal,
 ) {
   const content = await contentOf(file)
-  // Each has a notice of its own: a second tap in the same place removes the next file.
+  // Each removed file has a notice of its own: a second tap in the same place removes the next one.
   if ((await remove()) && content)
     offerUndo(`removed-${file.id}`, text, () => {
       if (!isDiscarded(home)) void storeAgain(content)

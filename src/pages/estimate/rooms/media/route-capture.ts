@@ -39,7 +39,7 @@ type Outcome = Awaited<ReturnType<NonNullable<Window['KORVANT_CAPTURE_ROOM']>>>
 
 const roomCaptureInFlight = new Set<string>()
 
-/** Nothing: it did not start, and the page says why. */
+/** Undefined: the walk did not start. */
 export async function captureRoomWithRoute(
   home: FileHome,
   { savedSessionId }: { savedSessionId?: string | undefined } = {},

@@ -87,12 +87,12 @@ export function createServerPhotos(roomId: string) {
     const isFull = freePhotoPlaces(home) <= 0
     showPhotos(photos)
     const waiting = waitingPhotos(home)
-    // Of what goes well the number of photos tells; each step of each file read aloud would be a flood.
+    // Only failures are read aloud: the number of photos tells of the rest, without a flood of single steps.
     queue.ariaLive = waiting.some(({ status }) => status === 'error') ? 'polite' : 'off'
     showQueue(waiting)
     pickButton.hidden = isFull
     setText(limit, isFull ? ROOM_IS_FULL : TEXT.count(photos.length))
-    void processRoomQueue(home) // Whoever had to sign in again goes on.
+    void processRoomQueue(home) // Photos that waited for a sign-in go on.
   }
 
   picker.addEventListener('change', () => {
@@ -142,7 +142,7 @@ function createQueueRow(item: PhotoUploadQueueItem) {
 }
 
 const photosBeingDeleted = new Set<string>()
-/** What the status line was last told of a photo that stayed. */
+/** The last message about a photo that could not be deleted. */
 let lastFailure = ''
 
 async function deleteRoomPhoto(home: FileHome, { id: photoId }: RoomPhoto) {

@@ -3,7 +3,7 @@
 import { apiUrl } from '../../../../data/data-source/api-url.ts'
 import { authHeaders, authToken } from '../../session.ts'
 
-/** What each image is to show by now. */
+/** The path that each image is to show by now: the answer for an earlier one may come late. */
 const wanted = new WeakMap<HTMLImageElement, string | null>()
 
 /**

@@ -11,7 +11,7 @@ export interface UnstoredFile {
   name: string
   error: string
   isBusy: boolean
-  /** Answers the reason when it fails again. */
+  /** Answers why it has failed again; null: the file is stored. */
   store(): Promise<string | null>
 }
 
@@ -19,7 +19,7 @@ let files: readonly UnstoredFile[] = []
 
 export const unstoredFiles = (home: FileHome) => files.filter((file) => isSameHome(file.home, home))
 
-/** Of each file that still has its room: the estimate may be stored and sent without it. */
+/** The places of all files that still have their room: the estimate may be stored and sent without them. */
 export const homesOfUnstored = () =>
   files.map(({ home }) => home).filter((home) => !isDiscarded(home))
 
@@ -33,11 +33,11 @@ export function dropUnstored(file: UnstoredFile) {
   refreshLocalAttachments(file.home)
 }
 
-/** In a version without their room nobody would see them any more. */
+/** Whether a file waits in a room that is not among these: in such a version nobody would see it any more. */
 export const isFileWaitingOutside = (rooms: readonly { id: string }[]) =>
   files.some(({ home }) => roomAt(home) && !rooms.some(({ id }) => id === home.roomId))
 
-/** Before another version is chosen. Answers the name of one that still does not fit. */
+/** Call it before another version is chosen. Answers the name of a file that still does not fit. */
 export async function storeAllAgain(): Promise<string | undefined> {
   const waiting = files.filter(({ home }) => roomAt(home))
   for (const file of waiting) await storeAgain(file)

@@ -40,11 +40,11 @@ export interface PhotoUploadQueueItem {
   status: 'queued' | 'uploading' | 'error'
   error: string | null
   /**
-   * What may help a failed one: a connection, or its estimate being stored. Null: neither, since the service has
+   * What may help a failed photo: a connection, or its estimate being stored. Null: neither, since the service has
    * refused it, or its file can't be read.
    */
   repeats: 'online' | 'stored' | null
-  /** The same until the service has answered, so that it takes the photo once. */
+  /** Stays the same until the service has answered, so that it takes the photo once. */
   requestKey: string
   /** Who has picked it. */
   owner: string
@@ -59,7 +59,7 @@ const TEXT = {
 
 function refreshPhotosAt(home: FileHome) {
   if (isHomeOpen(home)) refreshRoomPhotos(home.roomId)
-  progressed() // It counts them.
+  progressed() // The sync indicator counts the photos.
 }
 
 let queue: readonly PhotoUploadQueueItem[] = []
@@ -80,7 +80,7 @@ const isRefused = ({ status, repeats }: PhotoUploadQueueItem) =>
 /** How many would be lost with this page, which alone knows their files. */
 export const countUnsentPhotos = () => photosOnlyHere().filter((item) => !isRefused(item)).length
 
-/** What the service lacks, as far as it counts. */
+/** The photos that the service lacks, in the rooms that count. */
 export function missingPhotos(isCounted: (home: FileHome) => boolean) {
   const missing = photosOnlyHere().filter(({ home }) => isCounted(home))
   return {
@@ -183,7 +183,7 @@ async function upload(item: PhotoUploadQueueItem) {
   }
 }
 
-/** The service's version of it may have the room all the same: nothing else of the estimate goes with a photo. */
+/** In a conflict the service's version may have the room all the same: a photo takes nothing else along. */
 const conflictingEstimateOf = (home: FileHome) =>
   state.conflict && isHomeOpen(home) ? estimateIdOf(home) : null
 
@@ -194,7 +194,7 @@ let isWatching = false
 function watchConnection() {
   if (isWatching) return
   isWatching = true
-  // A line may also be dead without the browser's noticing it.
+  // The browser may not notice that a connection was dead, so coming back to the page counts, too.
   for (const name of ['online', 'focus'])
     window.addEventListener(name, () => repeatFailed('online'))
   document.addEventListener('visibilitychange', () => {

@@ -79,7 +79,7 @@ const entryOf = (home: FileHome) =>
 
 export const isRecording = (home: FileHome) => entryOf(home)?.recording !== undefined
 
-/** Before another account takes the phone. */
+/** Call it before another account takes the phone. True: somebody has to stop a recording first. */
 export function refuseWhileRecording(): boolean {
   if (activeVoiceRecorders.length > 0) alert(TEXT.stopFirst)
   return activeVoiceRecorders.length > 0
@@ -87,7 +87,7 @@ export function refuseWhileRecording(): boolean {
 
 export async function startLocalVoiceRecording(home: FileHome): Promise<void> {
   if (entryOf(home)) return
-  endVoiceNotes('next') // Forgotten in another room, it would hear this one, too.
+  endVoiceNotes('next') // A recording forgotten in another room would hear this one, too.
   const entry: ActiveRecorder = { home }
   activeVoiceRecorders = [...activeVoiceRecorders, entry]
   const stopMaking = startMaking(home)
@@ -106,7 +106,7 @@ export async function startLocalVoiceRecording(home: FileHome): Promise<void> {
   recorder.addEventListener('dataavailable', ({ data }) => {
     if (data.size > 0) chunks.push(data)
   })
-  // The phone may end it too, when another app takes the microphone.
+  // The phone may end the recording, too, when another app takes the microphone.
   const whenStopped = new Promise((resolve) => recorder.addEventListener('stop', resolve))
   const whenOver = whenStopped.then(() => {
     stopWatching()
@@ -124,7 +124,7 @@ export function stopLocalVoiceRecording(home: FileHome) {
   if (recording) stop(recording)
 }
 
-/** Something else needs the microphone, or the whole screen of the phone. */
+/** Call it when something else needs the microphone, or the whole screen of the phone. */
 export function endVoiceNotes(endedBy: keyof typeof ENDED) {
   for (const entry of activeVoiceRecorders) {
     if (entry.recording) stop(entry.recording, endedBy)
@@ -132,7 +132,7 @@ export function endVoiceNotes(endedBy: keyof typeof ENDED) {
   }
 }
 
-/** What is being spoken belongs to the version in the editor, which may not stay there. */
+/** Stores what is being spoken before a version is chosen: it belongs to the one in the editor, which may not stay. */
 export async function finishVoiceNotes(): Promise<void> {
   const running = activeVoiceRecorders.map(({ whenOver }) => whenOver)
   endVoiceNotes('choice')
@@ -149,7 +149,7 @@ const releaseMicrophone = ({ stream }: Pick<MediaRecorder, 'stream'>) => {
   for (const track of stream.getTracks()) track.stop()
 }
 
-/** Records already; otherwise the sentence that says why not. */
+/** Answers a recording that is running already, or the sentence that says why there is none. */
 async function prepareRecording(entry: ActiveRecorder): Promise<Recording | string> {
   const { home } = entry
   if (!navigator.mediaDevices?.getUserMedia || typeof MediaRecorder === 'undefined')
@@ -184,7 +184,7 @@ async function whatHasEnded(entry: ActiveRecorder): Promise<keyof typeof ENDED |
 
 const selectedVoiceMime = () => TYPES.find((type) => MediaRecorder.isTypeSupported(type)) ?? ''
 
-/** Nobody speaks into an app that is out of sight, nor for a room that is no longer there. */
+/** Ends the recording when the app goes out of sight or the room is gone: nobody speaks for it any more. */
 function watch(recording: Recording): () => void {
   const takeNoticeAway = showRecordingNotice(TEXT, () => stop(recording))
   const letScreenSleep = keepScreenOn()
@@ -219,7 +219,7 @@ async function storeBlob(home: FileHome, blob: Blob, news?: string) {
   keepUnstored({ home, name: TEXT.note, error, store: () => addVoiceNote(home, blob) })
 }
 
-/** Null when it is stored. */
+/** Null when the note is stored. */
 async function addVoiceNote(home: FileHome, blob: Blob, news = ''): Promise<string | null> {
   const answer = await state.dataSource.addVoiceNote?.({
     estimateId: phoneEstimateIdOf(home),
@@ -232,7 +232,7 @@ async function addVoiceNote(home: FileHome, blob: Blob, news = ''): Promise<stri
   addToRoom(home, 'localVoiceNotes', note)
   if (answer.data.isRoomGone) bringRoomBack(home)
   reportVoiceStatus(home, '')
-  // It stays with a room that was taken out, and comes back with it.
+  // A note stays with a room that was taken out, and comes back with it.
   setSaveStatus(isDiscarded(home) ? news : [news, TEXT.saved].filter(Boolean).join(' '))
   return null
 }

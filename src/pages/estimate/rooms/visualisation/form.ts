@@ -61,7 +61,7 @@ const emptyForm = (): RoomVizUIState => ({
   touchUpError: '',
 })
 
-/** What has disappeared from the room or the catalogue gives way to the first that is there. */
+/** A chosen photo or ceiling that is no longer there gives way to the first one that is. */
 export function completeChoices(roomId: string): RoomVizUIState {
   const form = ensureRoomVizUI(roomId)
   const photos = roomWithAttachments(roomId)?.photos ?? []

@@ -37,7 +37,7 @@ export function createMarkupBlock(roomId: string) {
     el('div', { className: 'estimate-action-row' }, undoButton, clearButton),
   )
   const tool = createPhotoMarkupTool(canvas)
-  /** The photo that the tool has the marks of. */
+  /** The photo whose marks the tool has. */
   let shownPhotoId: string | null = null
 
   function refresh(form: RoomVizUIState) {
@@ -53,7 +53,7 @@ export function createMarkupBlock(roomId: string) {
     shownPhotoId = photoId
     tool.setActions(form.markupActions)
     const path = photoId && mediaPath(state.id ?? '', roomId, 'photos', photoId, 'full')
-    // Else the former photo stays in sight, to be drawn on, until the new one has come.
+    // Without this the former photo would stay in sight, to be drawn on, until the new one has come.
     photo.removeAttribute('src')
     photo.classList.add('is-awaited')
     void showServicePicture(photo, path)
@@ -80,13 +80,13 @@ export function createMarkupBlock(roomId: string) {
     photo.addEventListener('error', () => {
       shownPhotoId = null // The next redraw asks for it again.
     })
-    // The photo has come, the editor was opened, or the phone was turned.
+    // The canvas gets another size when the photo has come, the editor was opened, or the phone was turned.
     new ResizeObserver(tool.resize).observe(canvas)
   }
 
   wire()
   const element = el('div', { className: 'visualization-markup-block' }, toggle, editor)
-  // On the screen a photo that has not come, or never will, has a size too.
+  // The photo's own width tells whether it has come: on the screen a missing one has a size, too.
   const getMarkupImage = () => (photo.naturalWidth > 0 ? tool.exportMarkupDataUrl(photo) : null)
   return { element, refresh, getMarkupImage }
 }

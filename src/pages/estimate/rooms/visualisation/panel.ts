@@ -70,7 +70,7 @@ function createOrderPanel(roomId: string): VisualizationPanel {
   const availability = el('p', { className: 'hint' })
   const missing = el('p')
   const element = el('div', { className: 'visualization' }, availability, missing)
-  /** Most rooms of a large estimate never get that far. */
+  /** Made once the room can have a picture: most rooms of a large estimate never get that far. */
   let parts: ReturnType<typeof createParts> | undefined
 
   function refresh() {
@@ -137,10 +137,10 @@ function createParts(roomId: string) {
   return { elements: [order, history.element], refresh, getMarkupImage: markup.getMarkupImage }
 }
 
-/** From the press to the picture, for those too who don't see it come. */
+/** Tells from the press to the picture that it is being made, also to those who don't see it come. */
 function createProgress(roomId: string) {
   const line = el('p', { className: 'hint' })
-  // Around the line, which is not there while it is empty: what comes together with its text is not read aloud.
+  // The status stands around the line: an element that comes together with its text is not read aloud.
   const element = el('div', { role: 'status' }, line)
   let isUnderWay = false
   const refresh = () => {

@@ -150,8 +150,8 @@ export async function submitRoomTouchUp(roomId: string, baseGenerationId: string
 const pollingGenerationIds = new Set<string>()
 
 /**
- * Until its picture is there, or its estimate is not open any more. A redraw of the room's pictures
- * begins it anew after a failure.
+ * Asks until the picture is there, or its estimate is not open any more. After a failure a redraw of the room's
+ * pictures begins anew.
  */
 export async function pollVisualization(roomId: string, generationId: string): Promise<void> {
   if (pollingGenerationIds.has(generationId)) return
@@ -175,7 +175,7 @@ export async function pollVisualization(roomId: string, generationId: string): P
       await new Promise((resolve) => setTimeout(resolve, POLL_MS))
     }
   } catch (error) {
-    // Drawn while the id still counts as followed: the redraw would ask again at once, for ever.
+    // Draws while the id still counts as followed: otherwise the redraw would ask again at once, for ever.
     finish((error as Error).message)
     setTimeout(() => refreshRoomVisualization(roomId), RETRY_MS)
   } finally {
@@ -183,7 +183,7 @@ export async function pollVisualization(roomId: string, generationId: string): P
   }
 }
 
-/** The service goes back to the picture that the failed one was to replace. */
+/** The service has gone back to the picture that the failed one was to replace. */
 async function takeFormerChoice() {
   const { id, dataSource } = state
   const answer = id === null ? null : await dataSource.loadEstimate(id, { authHeaders })
