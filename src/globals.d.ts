@@ -58,15 +58,15 @@ declare global {
       roomId: string
     }) => Promise<SavedCapture[]>
 
-    // The estimate page, for the 3D frames above it.
+    // On the estimate page, for the 3D frames above it.
     /** bridges/three-d-host, on the phone */
     KORVANT_3D_HOST?: ThreeDHost
     KORVANT_OPEN_3D?: (address: string, operations?: RoomOperations) => void
-    /** platform/host/web-three-d-host.ts: the first makes the second, for the frames. */
+    /** platform/host/web-three-d-host.ts: a call of the first sets the second, for the frames. */
     KORVANT_ATTACH_WEB_3D_HOST?: (page: WebThreeDPage) => WebThreeDHandle
     KORVANT_WEB_3D_HOST?: WebThreeDHost
 
-    // The 3D editor and the viewer: their way out.
+    // In the 3D editor and the viewer: all that they ask of the page around their frame.
     /** bridges/three-d-page.ts or bridges/three-d-web-page.ts; missing where the editor works alone */
     KORVANT_3D?: ThreeDBridge
     /**
@@ -87,13 +87,13 @@ declare global {
     KORVANT_SET_3D_ACTIVE?: (isActive: boolean) => void
     /** The frame is about to go: frees what the graphics card holds. */
     KORVANT_DISPOSE_3D?: () => void
-    /** The client has chosen something meanwhile. */
+    /** Asks what the client has chosen meanwhile. */
     KORVANT_REFRESH_SELECTIONS?: () => Promise<void>
     KORVANT_REFRESH_AI_STATUS?: () => void
   }
 
   interface PopStateEvent {
-    /** widgets/company-navigation: this step of the history was one of its screens'. */
+    /** widgets/company-navigation: its screens have used this step of the history; others leave it alone. */
     korvantCompanyNavigation?: boolean
   }
 }

@@ -3,7 +3,7 @@
 export const FIRST_PAUSE_MS = 5000
 const LONGEST_PAUSE_MS = 300_000
 
-/** Whoever gets no answer again has to come back here. */
+/** A question that gets no answer again passes itself to `askAgainLater` once more. */
 type Question = () => Promise<unknown>
 
 /** In the order in which they were first asked: a later one may build on a former. */

@@ -5,9 +5,9 @@ import type { ServiceRequest } from '../data/service-request.ts'
 import { refusalOf } from './failures.ts'
 
 export interface CompanyScreenOptions {
-  /** The account panel that receives the row. */
+  /** The account panel, to which the screen adds its row. */
   parent: HTMLElement
-  /** Rejects with a Russian sentence, which the screen shows as it is: a `RequestFailure` where it was sent. */
+  /** Rejects with a Russian sentence, which the screen shows as it is: a `RequestFailure` if the request was sent. */
   request<Answer extends object>(path: string, options?: ServiceRequest): Promise<Answer>
   /** The person signed in at this moment. */
   profile(): { id: string | number; role: string } | null

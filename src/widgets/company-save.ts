@@ -19,7 +19,7 @@ interface RecordSaverOptions<Stored, Body> {
   request: CompanyScreenOptions['request']
   /** Whether the record stands as it was sent. */
   says(stored: Stored, sent: SentRecord<Body>): boolean
-  /** The body over the stored record. */
+  /** The body with the revision of the stored record, so that it may replace that record. */
   over(stored: Stored, body: Body): Body
   notSaved: string
 }
@@ -32,7 +32,7 @@ interface Write<Body> extends SentRecord<Body> {
   refusal?: Error
 }
 
-/** The answer rejects with the sentence to show. */
+/** Answers the function that saves; it rejects with the sentence to show. */
 export function createRecordSaver<Stored extends object, Body extends object>({
   path,
   request,
@@ -40,7 +40,7 @@ export function createRecordSaver<Stored extends object, Body extends object>({
   over,
   notSaved,
 }: RecordSaverOptions<Stored, Body>): (method: Method, body: Body) => Promise<Stored> {
-  /** May have been stored, though no answer has told so. */
+  /** The save that may have been stored, though no answer has told so. */
   let lost: Write<Body> | null = null
 
   async function send(write: Write<Body>): Promise<Stored> {
@@ -70,7 +70,7 @@ export function createRecordSaver<Stored extends object, Body extends object>({
     const stored = await request<Stored>(path)
     if (says(stored, write)) return stored
     if (write.status !== 409) return null
-    lost = null // Others have changed it: what comes next is refused for that alone.
+    lost = null // Others have changed the record: the next save is refused for that alone.
     throw write.refusal
   }
 

@@ -20,7 +20,7 @@ export function applyCompanyTheme(company?: CompanyTheme | null) {
     if (theme[field]) style.setProperty(variable, String(theme[field]))
   for (const [variable, value] of Object.entries(lettersOnAccent(theme.primaryColor)))
     style.setProperty(variable, value)
-  // What people read and press stands on surfaces.
+  // The surfaces' colour decides: on them stands what people read and press.
   dataset.ground = isDarkColor(theme.surfaceColor || theme.backgroundColor) ? 'dark' : 'light'
   style.setProperty('--radius', `${theme.borderRadius || DEFAULT_RADIUS_PX}px`)
 }

@@ -24,7 +24,7 @@ const COPY_QUESTION =
 
 function questionFor({ kind, actions }: ConflictDescription, action: ConflictAction): string {
   if (action === 'copy') return COPY_QUESTION
-  // A damaged version can't be copied.
+  // A damaged version can't be copied, so its conflict lacks this action.
   const noWayBack = actions.some(({ action }) => action === 'copy')
     ? 'Открыть архив в приложении нельзя: чтобы ничего не потерять, сохраните свою версию отдельной сметой.'
     : 'Открыть архив в приложении нельзя.'
@@ -43,7 +43,7 @@ export async function mountConflictPanel(
 ): Promise<HTMLElement | null> {
   const { host, estimateId } = options
   const conflict = (await core.getConflict?.(estimateId).catch(reportUnread)) ?? null
-  // Looked up after the wait: another mounting may have put one there meanwhile.
+  // Looked up after the wait: another mounting may have put a panel there meanwhile.
   const shown = $('.estimate-conflict-panel', host)
   const key = conflict && [estimateId, conflict.detectedAt, conflict.kind].join(':')
   if (shown && conflict && shown.dataset.key === key) {
@@ -71,7 +71,7 @@ function reportUnread(error: unknown) {
   return null
 }
 
-/** Of each panel: the versions change while somebody goes on measuring. */
+/** Brings a panel up to date: the versions change while somebody goes on measuring. */
 const showNewer = new WeakMap<HTMLElement, (conflict: ConflictDescription) => void>()
 
 function createPanel(
@@ -130,7 +130,7 @@ function createPanel(
     enable(true)
   }
 
-  /** Answers what to say when nothing was changed. */
+  /** Answers why nothing was changed; an empty text once the choice is stored. */
   async function resolve(
     action: ConflictAction,
     { detectedAt, serverRevision, kind }: ConflictDescription,

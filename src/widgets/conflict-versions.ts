@@ -27,7 +27,7 @@ const TEXT = {
   onlyIn: { local: ': есть только на телефоне', server: ': есть только на сервере' },
 }
 
-/** In the order and in the words of the room's own screens. */
+/** Words and order are those of the room's own screens. */
 const ROOM_PLACES: Record<RoomPlace, string> = {
   name: 'название',
   mode: 'размеры',
@@ -72,7 +72,7 @@ export function versionsOf(conflict: ConflictDescription): HTMLElement[] {
   ]
 }
 
-/** One for each room, and one for what belongs to no room. */
+/** One line for each room, and one for what belongs to no room. */
 export function differenceLines({
   order,
   rooms,
@@ -124,7 +124,7 @@ export function versionLines(version: ConflictVersionSummary): string[] {
   ]
 }
 
-/** Whatever else would be lost with this version; equal details would only hide it. */
+/** The details that would be lost with this version; equal ones would only hide them. */
 export function differingDetails(
   version: ConflictVersionSummary,
   other: ConflictVersionSummary,

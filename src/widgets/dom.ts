@@ -51,7 +51,7 @@ export function retryPictures() {
   }
 }
 
-/** Without motion for whoever has asked the device for that. */
+/** Scrolls without motion for whoever has asked the device for that. */
 export function scrollToElement(element: Element, block: ScrollLogicalPosition) {
   const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches
   element.scrollIntoView({ behavior: isCalm ? 'auto' : 'smooth', block })

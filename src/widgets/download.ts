@@ -1,6 +1,6 @@
 // Hands a file to the employee: as a download of the browser, or in the app through the phone's share sheet.
 
-/** Some browsers ask first whether the file is wanted. */
+/** How long the file's address holds: some browsers ask first whether the file is wanted. */
 const RELEASE_MS = 10_000
 
 export function downloadFile(file: Blob, filename: string) {

@@ -10,8 +10,8 @@ const TEXT = { unexpected: 'Непредвиденная ошибка. Попр�
 export const NO_CONNECTION = 'Не удалось связаться с сервером. Проверьте соединение.'
 
 /**
- * The service's own words, or else the given sentence. Without an answer nobody knows whether it was done, so
- * nothing may call it refused.
+ * The service's own words, or else the given sentence. Without an answer nobody knows whether the request was carried
+ * out, so nothing may call it refused.
  */
 export const refusalOf = (
   { status, data }: Pick<SourceResult, 'status' | 'data'>,

@@ -2,11 +2,11 @@
 
 import { $ } from './dom.ts'
 
-/** Whatever has the focus in there stays in sight when the window, or the panel after it, changes its size. */
+/** Keeps the focused element of the panel in sight when the window, and the panel after it, changes its size. */
 export function keepFocusInSight(panel: string) {
   const show = () => $(`${panel} :focus`)?.scrollIntoView({ block: 'nearest' })
   addEventListener('resize', show)
-  // A drawer takes its time.
+  // A drawer has its new height only at the end of its transition.
   $(panel)?.addEventListener('transitionend', ({ propertyName }) => {
     if (propertyName === 'height') show()
   })

@@ -1,7 +1,7 @@
 // A 3D page in a frame over the page that opened it: the window around it, and when it may draw. And pictures on any
 // page, whose two fingers only the outermost window can use to make an enlarged page small again.
 
-/** Null for a page of its own, and for one in a frame of another site. */
+/** The window around this frame; null for a page in no frame, and for one in a frame of another site. */
 export function hostWindow(): Window | null {
   if (window.parent === window) return null
   try {
@@ -20,9 +20,9 @@ export function followHost(setActive: (isActive: boolean) => void) {
 
 type Listen = (target: EventTarget, name: string, callback: () => void) => void
 
-/** Two fingers belong to these pictures, but while the page is enlarged: only they can make it small again. */
+/** Two fingers belong to these pictures, except on an enlarged page: only they can make it small again. */
 export function letPageShrink(pictures: ElementCSSInlineStyle[], listen: Listen) {
-  const page = (hostWindow() ?? window).visualViewport // That of a frame knows nothing of it.
+  const page = (hostWindow() ?? window).visualViewport // A frame's own viewport is never enlarged.
   if (!page) return
   const follow = () => {
     const gestures = page.scale > 1 ? 'pinch-zoom' : 'none'

@@ -4,7 +4,7 @@
 import { hasLayers, leaveTopLayer, takeBackSteps } from './back-step.ts'
 
 interface Layer {
-  /** What was within reach before. */
+  /** What this layer has put out of reach. */
   covered: HTMLElement[]
   returnFocus: Element | null
 }

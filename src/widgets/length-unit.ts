@@ -13,7 +13,7 @@ const HINTS: Record<LengthUnit, string> = {
 /** Centimetres are the trade's habit. */
 const USUAL: LengthUnit = 'cm'
 
-/** In which this window's fields are written, once it follows the other windows. */
+/** The unit in which this window's fields are written, once it follows the other windows. */
 let shownUnit: LengthUnit | null = null
 
 export const getLengthUnit = (): LengthUnit => shownUnit ?? storedUnit()
@@ -50,7 +50,7 @@ export function followOtherWindows() {
     announce(unit)
   }
   window.addEventListener('storage', follow)
-  window.addEventListener('pageshow', follow) // The browser tells a page nothing that it keeps for "back".
+  window.addEventListener('pageshow', follow) // A page that is kept for "back" hears of no change meanwhile.
 }
 
 function announce(unit: LengthUnit) {

@@ -23,7 +23,7 @@ export function mountNotices(element: HTMLElement) {
   window.addEventListener('resize', uncoverField) // The keyboard has opened.
 }
 
-/** The next text takes the place of the last one. A press on it may lead to what it tells of. */
+/** Each text takes the place of the last one. `lead` leads whoever presses it to what it tells of. */
 export function showNotice(text: string, lead?: () => void) {
   if (!stack) return
   news ??= createNotice()
@@ -31,7 +31,7 @@ export function showNotice(text: string, lead?: () => void) {
   show(news, text)
 }
 
-/** Stands beside the news that come meanwhile. A drawing that covers the page only puts it off. */
+/** A question stands beside the news, and comes once more after a drawing that has covered the page. */
 export function showQuestion(text: string) {
   if (!stack) return
   question ??= createNotice()
@@ -57,7 +57,7 @@ function show(notice: Notice, text: string) {
   }, NOTICE_MS)
 }
 
-/** It may cover what somebody wants to press next. */
+/** A press takes a notice away: it may cover what somebody wants to press next. */
 function createNotice(): Notice {
   const notice: Notice = { element: el('div', { className: 'ui-notice', role: 'status' }) }
   notice.element.addEventListener('click', () => {
@@ -67,7 +67,7 @@ function createNotice(): Notice {
   return notice
 }
 
-/** With a text, only the news that still say it. */
+/** With a text, hides only the news that still say it. */
 export function hideNotice(text?: string) {
   if (text === undefined) withdrawQuestion()
   if (text === undefined || news?.element.textContent === text) news?.element.remove()
@@ -78,7 +78,7 @@ function uncoverField() {
   const { top, bottom, height } = stack.getBoundingClientRect()
   const root = document.documentElement
   root.style.scrollPaddingTop = root.style.scrollPaddingBottom = ''
-  // At the top they lie over the page's bars, which fields stay clear of anyway.
+  // Notices at the top lie over the page's bars, which fields stay clear of anyway.
   const endOfBars = Number.parseFloat(getComputedStyle(root).scrollPaddingTop) || 0
   const isAtFoot = top > innerHeight - bottom
   if (height === 0 || (!isAtFoot && bottom <= endOfBars)) return

@@ -3,7 +3,7 @@
 
 export {}
 
-/** Before Firefox 119 these are names like any other there: no attribute, no style and no screen reader follows. */
+/** Before Firefox 119 these properties set no attribute, so no style and no screen reader follows them. */
 const REFLECTED = {
   role: 'role',
   ariaBusy: 'aria-busy',
@@ -32,7 +32,7 @@ for (const [name, attribute] of Object.entries(REFLECTED))
       },
     })
 
-/** Safari has it from 17.4 on; before that, what a closed section holds has no size there. */
+/** Safari has `checkVisibility` from 17.4 on; before that, what a closed section holds has no size there. */
 Element.prototype.checkVisibility ??= function (options) {
   if (this.getClientRects().length === 0) return false
   return !options?.visibilityProperty || getComputedStyle(this).visibility === 'visible'

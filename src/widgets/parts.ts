@@ -49,7 +49,6 @@ export function setCaption(field: HTMLElement, caption: string) {
 export const actionButton = (textContent: string, className = '') =>
   el('button', { type: 'button', textContent, className })
 
-/** One of several buttons of which one is chosen. */
 export function markChosen(button: HTMLElement, isChosen: boolean, className = 'is-active') {
   button.classList.toggle(className, isChosen)
   button.setAttribute('aria-pressed', String(isChosen))

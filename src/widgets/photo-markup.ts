@@ -26,7 +26,7 @@ export type PhotoMarkupTool = ReturnType<typeof createPhotoMarkupTool>
 
 export function createPhotoMarkupTool(canvas: HTMLCanvasElement) {
   let actions: PhotoMarkupAction[] = []
-  /** Stands in the list already while it grows. */
+  /** The stroke under the finger; it stands in the list already. */
   let growing: Stroke | null = null
   let mode: MarkupMode = 'line'
   let notify = () => {}
@@ -75,7 +75,7 @@ export function createPhotoMarkupTool(canvas: HTMLCanvasElement) {
     getActions: () => structuredClone(actions),
     setActions: (next: unknown) => change(listOf(next).map(readAction)),
     resize: surface.resize,
-    /** After a point, a stroke, `undo` and `clear`; not while a stroke grows. */
+    /** Called after a point, a stroke, `undo` and `clear`; not while a stroke grows. */
     onChange(listener: () => void) {
       notify = listener
     },

@@ -14,7 +14,7 @@ export const STROKE_OUTLINE = 'rgba(0,0,0,0.55)'
 interface Pen {
   down(place: Place): void
   move(place: Place): void
-  /** Lifted, or taken away by the system. */
+  /** The finger was lifted, or the system has taken its press away. */
   up(): void
   paint(context: CanvasRenderingContext2D, width: number, height: number): void
 }
@@ -59,7 +59,7 @@ export function createPictureCanvas(canvas: HTMLCanvasElement, pen: Pen) {
 
   return {
     repaint,
-    /** After the canvas has become visible or its picture has loaded. */
+    /** Call it after the canvas has become visible or its picture has loaded. */
     resize() {
       const sharpness = globalThis.devicePixelRatio || 1
       const { width, height } = canvas.getBoundingClientRect()

@@ -21,7 +21,7 @@ const LABEL_PX = 14
 const APART = 0.16
 /** Between a length and its wall, in heights of letters: as near as there is room. */
 const GAPS = [0.35, 0.9, 1.6]
-/** How far it is moved along its wall there, from the middle to beyond an end. */
+/** How far a length moves along its wall at each of these distances, from the middle to beyond an end. */
 const SHIFTS = [0, 0.3, -0.3, 0.6, -0.6, 1, -1]
 
 /** Does nothing while the plan is out of sight: it has no size then. */
@@ -41,7 +41,7 @@ function partPlanLabels(plan: SVGSVGElement, size: number): void {
   const numberOf = (element: Element, name: string) => Number(element.getAttribute(name))
   const dots = [...plan.querySelectorAll('circle')].map((dot): Box => {
     const middle = { xMm: numberOf(dot, 'cx'), yMm: numberOf(dot, 'cy') }
-    // Something of a short wall is seen beside the dots of its ends.
+    // A little more than the dot: something of a short wall is seen between it and a label.
     const reach = 1.2 * numberOf(dot, 'r')
     return { middle, halfWidth: reach, halfHeight: reach }
   })
@@ -75,16 +75,16 @@ function partPlanLabels(plan: SVGSVGElement, size: number): void {
 
 interface Label {
   halfWidth: number
-  /** The only ones for its middle, the best one first. */
+  /** The only places for the label's middle, the best one first. */
   places?: readonly Point[]
-  /** Whose length it is: it stands on it, or else beside it. */
+  /** The wall whose length the label tells: it stands on that line, or else beside it. */
   line?: Line
 }
 
 interface Sheet {
-  /** Of the corners. */
+  /** The corners' dots, which no label covers. */
   dots?: readonly Box[]
-  /** What stands beyond it may lie beyond the screen's edge, too. */
+  /** A label beyond the plan's width may lie beyond the screen's edge, too. */
   width?: number
 }
 
@@ -124,11 +124,11 @@ export function partLabels(
   return labels.map((label) => placed.get(label) as Point)
 }
 
-/** Names come first, the fixed ones before all; then long walls, since beside a short one there is always a place. */
+/** Names are placed first, the fixed ones before all; then long walls: beside a short one there is always room. */
 const claimOf = ({ line, places = [] }: Label) =>
   line ? distanceMm(line.from, line.to) : Number.MAX_VALUE / places.length
 
-/** On the line, beside it, and last beyond its ends. */
+/** Places on the line, beside it, and last beyond its ends. */
 function placesAt({ from, to }: Line, halfWidth: number, size: number): Point[] {
   const { middle, ...half } = boundsOf([from, to])
   const isLying = half.halfWidth > half.halfHeight

@@ -73,7 +73,7 @@ export function createRegionSelectTool(canvas: HTMLCanvasElement) {
         ],
       }
     },
-    /** Of any polygon the rectangle around it. */
+    /** Selects the rectangle around any polygon. */
     setRegion(region: unknown) {
       const places = listOf(fieldsOf(region).points).map(fieldsOf).map(readPlace)
       const [xs, ys] = [places.map(({ x }) => x), places.map(({ y }) => y)]
@@ -91,7 +91,7 @@ export function createRegionSelectTool(canvas: HTMLCanvasElement) {
       notify()
     },
     resize: surface.resize,
-    /** After every drag, whether it left a selection or not, and after `clear`. */
+    /** Called after every drag, whether it left a selection or not, and after `clear`. */
     onChange(listener: () => void) {
       notify = listener
     },

@@ -223,6 +223,6 @@ function dayCell(date: string, focused: string, { value, today, choose }: Calend
   cell.ariaPressed = String(date === value)
   if (date === today) cell.ariaCurrent = 'date'
   cell.tabIndex = date === focused ? 0 : -1
-  cell.autofocus = date === focused // The dialog opens on it.
+  cell.autofocus = date === focused // The dialog opens with the focus on this day.
   return cell
 }

@@ -28,7 +28,7 @@ function dispatch(name: string, fields: object) {
 type By = 'mouse' | 'touch' | 'key'
 type Press = [target: object, atMs: number, x?: number]
 
-/** Answers whether it counts. A mouse counts its presses on one spot; nothing else does. */
+/** Answers whether the press counts. A mouse counts its presses on one spot; nothing else does. */
 function press([target, timeStamp, clientX = 0]: Press, by: By, count: number) {
   if (by === 'key') dispatch('keydown', { key: 'Enter' })
   else pressWithoutClick([target, timeStamp, clientX], by)

@@ -10,19 +10,19 @@ import {
   tapOf,
 } from './second-tap.ts'
 
-/** Of a button, or of a group of them, that turns or moves something by a step, or takes the last step back. */
+/** Marks a button, or a group of them, that turns or moves something by a step, or takes the last step back. */
 const REPEATED = '[data-repeats]'
-/** Of a picture on which a finger sets points side by side; a mouse tells two of them from a double click itself. */
+/** Marks a picture on which a finger sets points side by side; a mouse tells two of them from a double click itself. */
 const TAPPED = '[data-taps]'
 
 interface Press extends Tap {
   /** What the first press of a quick row was on. */
   began: Element
-  /** It was over without a click, which may still come: a busy page gets it after the next press has begun. */
+  /** The press was over without a click, which may still come: a busy page gets it after the next press has begun. */
   isUnclicked?: boolean
 }
 
-/** Its time is by this window's clock. */
+/** A press in the window above, its time by this window's clock. */
 type PressAbove = Omit<Tap, 'pointerType'>
 
 let last: Press | null = null
@@ -36,8 +36,8 @@ let isKeyPressed = false
 let passedTo: Element | null = null
 
 /**
- * Once a page. Only clicks are taken away, never the press itself: two of them also turn the view about a place, or
- * choose a word.
+ * Call it once a page. Only clicks are taken away, never the press itself: two presses also turn the view about a
+ * place, or choose a word.
  */
 export function ignoreSecondPresses() {
   followPointers()
@@ -79,24 +79,20 @@ function swallowSecondHalf(view: Window, press: PressAbove) {
 }
 
 /**
- * Where the clock of each window began is told by the wall clock, which goes on while the device sleeps; theirs stand
- * still.
+ * The event's time by this window's clock. `timeOrigin` can't tell it: it follows the wall clock, which goes on while
+ * the device sleeps; the windows' own clocks stand still.
  */
 const madeAt = ({ timeStamp }: Event, view: Window) =>
   performance.now() - (view.performance.now() - timeStamp)
 
-/**
- * For what acts without a click: where the quick row began that this press belongs to. Null: it is a press of its
- * own.
- */
+/** For what acts without a click: the element on which this press's quick row began. Null: it is a press of its own. */
 export function beginningOf(press: Omit<Tap, 'pointerType' | 'detail'>): Element | null {
   if (!last || press.timeStamp - last.timeStamp >= HASTY_MS) return null
   return isSamePlace(last, press) ? last.began : null
 }
 
 /**
- * A press that brought no click becomes the former one only as the next begins: until then its own click may
- * still come.
+ * A press that brought no click becomes the `last` one only as the next begins: until then its click may still come.
  */
 function notePress({ target, clientX, clientY }: PointerEvent) {
   if (released && !beginningOf(released)) last = released

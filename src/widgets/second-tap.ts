@@ -1,6 +1,6 @@
 // What the second half of a double press is. What it may still do is each page's own rule.
 
-/** So long after one press the next may belong to it. */
+/** Within this time after one press, the next may belong to it. */
 export const HASTY_MS = 350
 const SAME_PLACE_PX = 30
 
@@ -8,10 +8,10 @@ export type Tap = Pick<PointerEvent, 'pointerType' | 'detail' | 'timeStamp' | 'c
 
 type Place = Pick<Tap, 'clientX' | 'clientY'>
 
-/** Of the last press: older browsers don't tell it with the click. */
+/** What the last press was made with: older browsers don't tell it with the click. */
 let pointerType = ''
 
-/** Before `tapOf` is asked about the page's clicks. */
+/** Call it before `tapOf` is asked about the page's clicks. */
 export function followPointers() {
   const note = (event: PointerEvent) => {
     pointerType = event.pointerType

@@ -13,7 +13,7 @@ export interface SourceRoom {
   roomId?: string | null | undefined
 }
 
-/** As the editor names it; a new one has neither id nor room. */
+/** A project as the editor names it; a new one has neither id nor room. */
 export interface OpenedProject {
   id?: string | undefined
   source?: SourceRoom | undefined
@@ -22,7 +22,7 @@ export interface OpenedProject {
 interface Frame {
   element: HTMLIFrameElement
   uncover(): void
-  /** What closes it by a double press presses nothing in the page below. */
+  /** Keeps the second half of the press that closed the frame from the page below. */
   endPress?(below: Window): void
 }
 
@@ -36,7 +36,7 @@ interface Frames {
   isAppActive: boolean
   onClosed(room: SourceRoom): void
   onLoadFailed(): void
-  /** Where a reload leads back to what is open. */
+  /** Takes note of the open project, so that a reload leads back to it. */
   onProject?(project: OpenedProject): void
 }
 
@@ -57,7 +57,7 @@ export function createThreeDFrames(
     isOpen: () => frames.editor !== null,
     /** Does nothing while the editor is open. */
     open: (address: string, room: SourceRoom) => openEditor(frames, address, room),
-    /** Only over the editor, and only one. */
+    /** Does nothing without the editor, or while a viewer is open. */
     openViewer: (address: string) => openViewer(frames, address),
     closeViewer: () => closeViewer(frames),
     close: () => close(frames),

@@ -143,7 +143,7 @@ function writeIdentity(
   line.replaceChildren(
     el('strong', {}, company?.companyName || TEXT.noCompany),
     el('span', {}, identityDetail(user)),
-    // The phone asks for it, with a personal login, and no other page tells it.
+    // The phone asks for this code at a personal sign-in, and no other page tells it.
     ...(user && user.role !== 'legacy' && company?.moduleKey
       ? [el('span', {}, TEXT.code(company.moduleKey))]
       : []),

@@ -12,7 +12,7 @@ export interface CompanyScreen extends HTMLElement {
   remove(): void
 }
 
-/** One for each window, whichever copy of this code made it: screens of all copies are one stack. */
+/** One router for each window, whichever copy of this code made it: the screens of all copies are one stack. */
 export interface CompanyRouter {
   screens: Map<string, CompanyScreen>
   current: CompanyScreen | null
@@ -75,7 +75,7 @@ let opener: HTMLElement | null = null
 
 function display(screen: CompanyScreen | null) {
   const router = routerOfWindow()
-  // A step back reports a change that its button has already shown.
+  // The back button has shown this screen already when the history reports the step.
   if (router.current === screen) return
   if (!router.current) opener = document.activeElement as HTMLElement | null
   for (const other of router.screens.values()) other.hidden = other !== screen
@@ -156,7 +156,7 @@ export function back(): boolean {
   return current !== null
 }
 
-/** Asks nobody: another person may be in front of the page now. */
+/** Closes without a question: another person may be in front of the page now. */
 export function closeAll() {
   const router = routerOfWindow()
   for (const screen of router.screens.values()) screen.hidden = true

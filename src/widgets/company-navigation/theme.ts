@@ -25,7 +25,7 @@ export function setTheme(value: string) {
   try {
     localStorage.setItem(KEY, theme)
   } catch {
-    // The choice then holds until the page is left.
+    // A choice that can't be stored holds until the page is left.
   }
   window.dispatchEvent(new Event('theme-change'))
 }

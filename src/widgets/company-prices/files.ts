@@ -19,5 +19,4 @@ export const fileBase64 = (file: File) =>
     throw new Error('Не удалось прочитать файл.', { cause })
   })
 
-/** The part of the name after its last point. */
 export const fileFormat = (name: string) => name.slice(name.lastIndexOf('.') + 1).toLowerCase()

@@ -32,7 +32,7 @@ export function mountCompanyPrices(options: CompanyPricesOptions) {
     const role = profile()?.role ?? ''
     row.hidden = role !== 'owner' && role !== 'estimator'
     const title = priceTitle(role)
-    // The account screen writes how many prices are filled into the row; only a new title drops it.
+    // The account screen writes into the row how many prices are filled: only a new title may replace that.
     if (title !== titleOfRow) accountRow(row, title, 'Цены для новых смет')
     titleOfRow = title
     if (row.hidden) screen?.close()

@@ -43,7 +43,7 @@ export const newSolution = (): CeilingSolution => ({
   aiInstruction: '',
 })
 
-/** New entries, so that nothing typed for the old prices comes along. */
+/** Makes new entries, since what was typed in place of a price belongs to the old ones. */
 export function dropAllPrices({ catalog }: CompanyPrices) {
   for (const section of SECTIONS)
     catalog[section] = catalog[section].map((work) => ({ ...work, unitPriceKopecks: null }))
@@ -67,7 +67,7 @@ export const bodyOf = ({
 
 type PriceBody = ReturnType<typeof bodyOf>
 
-/** Nobody knows here what the company's own prices are: only the revision tells that they were taken. */
+/** A DELETE brings the company's prices, which nobody knows here: only the revision tells that it was done. */
 export function isStoredAsSent(stored: CompanyPrices, { method, body }: SentRecord<PriceBody>) {
   if (method === 'DELETE') return stored.personalRevision === body.personalRevision + 1
   const contentOf = ({ catalog, currency, solutions }: Partial<CompanyPrices>) => [

@@ -79,7 +79,7 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
     notSaved: TEXT.notSaved,
   })
   let record: CompanyPrices | null = null
-  /** The service's, whatever has been chosen here since. */
+  /** The currency of the stored record, whatever has been chosen here since. */
   let storedCurrency = USUAL_CURRENCY
   let unsaved = false
   let busy = false
@@ -126,13 +126,13 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
     filter()
   }
 
-  /** After a change of what the form consists of. */
+  /** For edits that other fields of the form have to follow. */
   function restructure() {
     setUnsaved(true)
     draw()
   }
 
-  /** One at a time: a save's answer would take away what an import has just brought. */
+  /** One save or import at a time: a save's answer would take away what an import has just brought. */
   async function exchange(task: (sent: CompanyPrices) => Promise<void>) {
     if (!record || busy) return
     busy = true

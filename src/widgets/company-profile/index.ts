@@ -125,7 +125,7 @@ function createProfileScreen({ request, onSaved = async () => {} }: CompanyCabin
   function changeLogo(dataUrl: string) {
     pendingLogo = dataUrl
     noteEdit()
-    // A refused file is forgotten; why a save was refused is not.
+    // The refusal of an earlier file is out of date now; the reason why a save was refused is not.
     if ([TEXT.badLogo, TEXT.unreadableLogo].includes(status.textContent ?? '')) say('')
     showLogo(dataUrl)
   }
@@ -165,7 +165,7 @@ function createProfileScreen({ request, onSaved = async () => {} }: CompanyCabin
       // What the service has been told, it need not repeat.
       const profile = readProfile({ ...stored, ...sent, ...answer.profile })
       take(profile)
-      // It is stored now, whatever becomes of the page's own copy.
+      // The profile is stored now, whatever becomes of the page's own copy.
       say(
         await onSaved(profile).then(
           () => TEXT.saved,

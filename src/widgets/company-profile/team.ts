@@ -126,7 +126,7 @@ function fillTeamScreen(
       const users = await readTeam()
       if (isNewest()) showTeam(users)
     } catch (error) {
-      // How somebody's access, or an invitation, has ended meanwhile stays readable.
+      // The status may tell how an access or an invitation has just ended: that stays readable.
       const said = status.textContent
       if (isNewest()) say(said ? `${said} ${whyNoList(error)}` : messageOf(error))
     }
@@ -137,7 +137,7 @@ function fillTeamScreen(
     team = users
     onTeam(users)
     const rows = el('div', {}, ...users.map((user) => memberRow(user, disable)))
-    // Somebody may have opened the menu of a row meanwhile.
+    // An unchanged list stays: somebody may have opened the menu of a row.
     if (rows.textContent !== list.textContent) list.replaceChildren(...rows.children)
   }
 
@@ -189,7 +189,7 @@ function fillTeamScreen(
   void loadTeam()
 }
 
-/** A service that gives its own reason is connected. */
+/** Where the service has given a reason of its own, the connection is not to blame. */
 const whyNoList = (error: unknown) =>
   (error instanceof RequestFailure && error.answer.data.error) || TEXT.noAnswer
 

@@ -32,7 +32,7 @@ export function buildBar(shell: Shell) {
   dictateButton.addEventListener('click', () => dictate(shell))
   const accountButton = iconButton('user', TEXT.account, 'account')
   accountButton.addEventListener('click', () => window.KORVANT_COMPANY_NAV?.open())
-  // The page's own title is heard above that of each screen.
+  // Only screen readers tell the page's own title: the heading above that of each screen.
   const pageTitle = $('.estimate-header h1', doc) ?? ''
   const title = el('strong', { role: 'heading', ariaLevel: '2', tabIndex: -1 })
   const bar = el(

@@ -91,7 +91,7 @@ function listen(shell: Shell, bar: HTMLElement) {
     if (closeOtherMenus(shell, event) && event.pointerType !== 'mouse') swallowNextTap()
   })
   const followToggle = ({ target }: Event) => {
-    // The cloud says that a choice is due, and the choice stands below it.
+    // The cloud's menu may say that a choice between two versions is due: the page scrolls to it.
     if ((target as Element).matches('#estimate-sync-menu[open]')) showOpenQuestion(shell)
   }
   doc.addEventListener('toggle', followToggle, { capture: true })
@@ -106,7 +106,7 @@ function listen(shell: Shell, bar: HTMLElement) {
   const sizes = new ResizeObserver(() => {
     const { style } = doc.documentElement
     style.setProperty('--bar-above', `${bar.offsetHeight}px`)
-    // Opened, they cover the screen on purpose, and it must not grow under them.
+    // Opened totals cover the screen on purpose, and it must not grow under them.
     if (totals && !totals.classList.contains('is-expanded'))
       style.setProperty('--bar-below', `${totals.offsetHeight}px`)
     fitLabels()

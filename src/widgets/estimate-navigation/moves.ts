@@ -207,7 +207,7 @@ export function followHistory(shell: Shell, event: PopStateEvent) {
 }
 
 /**
- * To the entry that the step has left, not to a new one: browsers pass over entries that a page adds
+ * Goes forward to the entry that the step has left, and adds no new one: browsers pass over entries that a page adds
  * without being touched, so the next "back" would leave the page.
  */
 function returnToTrap(shell: Shell) {

@@ -48,7 +48,7 @@ export function apply(shell: Shell) {
   requestAnimationFrame(() => fitSchemeLabels(shell))
 }
 
-/** Moved only when another card is open: the menu may be in use while the estimate is recounted. */
+/** The menu moves only when another card is open: it may be in use while the estimate is recounted. */
 function placeRoomMenu(shell: Shell, card: HTMLElement | null) {
   const { activeRoomMenu: menu, activeRoomMenuOwner: owner } = shell
   if (menu && owner !== card) {

@@ -28,7 +28,7 @@ export function divideCard(card: HTMLElement, { moves }: Shell) {
     dataset: { addNextRoom: '' },
   })
   worksButton.addEventListener('click', () => moves.show('work'))
-  more.append(worksButton) // Below all that it floats over.
+  more.append(worksButton) // It floats over what stands before it.
 }
 
 function buildMeasureLayout(card: HTMLElement) {

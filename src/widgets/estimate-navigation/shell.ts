@@ -44,7 +44,7 @@ export interface MenuRoom {
   caption: string
   /** Something in it keeps the total a draft. */
   isUnfinished: boolean
-  /** Some of it is on the tab "Смета". */
+  /** Some of what is unfinished stands on the tab "Смета". */
   hasUnfinishedWorks: boolean
 }
 
@@ -93,7 +93,7 @@ export interface Shell {
   activeRoomMenuOwner: HTMLElement | null
 }
 
-/** Sought in their list alone, at every key press: a thousand orders stand on the page as well. */
+/** Looks through the list of rooms alone, at every key press: a thousand orders stand on the page as well. */
 export const roomCards = ({ doc }: Shell) => [
   ...doc.querySelectorAll<HTMLElement>('#rooms-list > .estimate-room[data-room-id]'),
 ]

@@ -15,7 +15,7 @@ import {
 const room = openRoom(buildRectangle({ lengthMm: 4000, widthMm: 3000 }))
 const other = openRoom(buildRectangle({ lengthMm: 4000, widthMm: 3100 }))
 const round = openRoom(buildCircle({ diameterMm: 3000 }))
-/** As an undo leaves it. */
+/** An undo leaves a rectangle that is stored as a contour. */
 const undone = { ...room, measurement: { ...room.measurement, mode: 'contour' as const } }
 
 /** What reaches the room, or the first words of the refusal. */

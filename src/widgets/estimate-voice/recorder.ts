@@ -5,14 +5,14 @@ import { keepScreenOn } from '../screen-on.ts'
 const MAX_SECONDS = 90
 const SLICE_MS = 1000
 
-/** The first one that the browser can record. */
+/** The first format that the browser can record is taken. */
 const FORMATS = ['audio/webm;codecs=opus', 'audio/mp4', 'audio/webm', 'audio/ogg;codecs=opus']
 
 interface RecorderEvents {
   /** At the start and then every second. */
   onSecond(seconds: number, maxSeconds: number): void
   onError(): void
-  /** Whatever ended the recording; the microphone is free again. */
+  /** Called whatever has ended the recording; the microphone is free again. */
   onEnd(recording: Blob): void
 }
 

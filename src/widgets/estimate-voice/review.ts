@@ -174,7 +174,7 @@ function apply(rows: Row[], session: ReviewSession) {
   else session.close()
 }
 
-/** All rows are read before anything reaches the room. Answers why nothing has. */
+/** Reads all rows before anything reaches the room. Answers why nothing has, or null. */
 function tryToApply(rows: Row[], session: ReviewSession): string | null {
   const { openedEstimateId, context, onApply } = session
   if (openedEstimateId !== null && context().estimateId !== openedEstimateId)

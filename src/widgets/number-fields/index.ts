@@ -1,4 +1,4 @@
-// What all of a page's fields for numbers have in common: what was meant by the hand stands there.
+// What all of a page's fields for numbers have in common: they hold the number that a hand has meant.
 
 import { chooseTextOnEntry } from './text-on-entry.ts'
 
@@ -6,13 +6,13 @@ const NUMBERS = ['[type="number"]', '[inputmode="decimal"]', '[inputmode="numeri
 
 export const isNumberField = (field: Element): field is HTMLInputElement => field.matches(NUMBERS)
 
-/** Once a page. `isReplacedToo`: which other fields a press chooses the text of. */
+/** Call it once a page. `isReplacedToo` names the other fields whose text a press chooses as a whole. */
 export function wireNumberFields(isReplacedToo: (field: Element) => boolean = () => false) {
   // Whoever goes to a length of 420 to type 430 means 430, not 420430.
   chooseTextOnEntry((field) => isNumberField(field) || isReplacedToo(field))
   document.addEventListener('beforeinput', takeDecimalComma)
   document.addEventListener('wheel', leaveWheelToPanel, { capture: true, passive: true })
-  // A touchpad still rolls on while the next digits are typed, and a busy page is late with its timers.
+  // The next digit frees the held number: a touchpad still rolls on, and a busy page is late with its timers.
   document.addEventListener('keydown', letGo, { capture: true })
 }
 
@@ -26,11 +26,11 @@ function takeDecimalComma(event: InputEvent) {
   const text = data ?? dataTransfer?.getData('text/plain') ?? ''
   if (!text.includes(',')) return
   event.preventDefault()
-  // Nothing else writes at the cursor of such a field.
+  // No other call writes at the cursor of such a field.
   document.execCommand('insertText', false, text.replace(',', '.'))
 }
 
-/** The number under the wheel, which can't be changed meanwhile: else the browser would turn it, and not the panel. */
+/** The number under the wheel. It can't be changed for a moment, so that the browser scrolls the panel instead. */
 let held: HTMLInputElement | null = null
 
 function leaveWheelToPanel({ target }: WheelEvent) {

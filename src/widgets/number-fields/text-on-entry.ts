@@ -1,18 +1,18 @@
 // Whoever presses a field to go there mostly types something else: the press chooses all that stands in it, and
 // the next one sets the cursor.
 
-/** On the whole page, since its fields come and go. */
+/** Listens on the whole page, since its fields come and go. */
 export function chooseTextOnEntry(isReplaced: (field: Element) => boolean) {
   let entered: HTMLInputElement | null = null
-  /** By the last press, unless a key came after it: that may have led to another number in the same field. */
+  /** The field of the last press. A key clears it: that may have led to another number in the same field. */
   let pressed: Element | null = null
   let isByFinger = false
-  /** From the release to its click, Firefox may still tell that a part of a number was chosen by hand. */
+  /** True from the release to its click: Firefox may still tell then that a part of a number was chosen by hand. */
   let isSettling = false
-  // Where the page itself has led to a number and chosen it, the first press is still to come.
+  // A press also enters the field to which the page itself has led, with its number chosen.
   const isEntered = (field: HTMLInputElement) =>
     field !== document.activeElement || (field !== pressed && hasChosenPart(field))
-  // Before anybody can keep these events for himself: the press that closes a menu loses its click.
+  // Listens before all others, who may stop an event: the press that closes a menu loses its click.
   const follow = { capture: true }
   const onPress = ({ target, pointerType }: PointerEvent) => {
     const field = fieldAt(target as Element)
@@ -48,14 +48,14 @@ export function chooseTextOnEntry(isReplaced: (field: Element) => boolean) {
   window.addEventListener('mousedown', makeRoomForCursor, follow)
   window.addEventListener('mouseup', onRelease, follow)
   window.addEventListener('select', onChosen, follow)
-  window.addEventListener('click', onceSet, follow) // A press on the caption comes to the field only so.
+  window.addEventListener('click', onceSet, follow) // A press on the caption reaches the field only as a click.
 }
 
 /** A caption may hold several fields: it stands for one only where none of them was pressed. */
 const fieldAt = (target: Element) =>
   (target.matches('input') ? target : target.closest('label')?.control) as HTMLInputElement | null
 
-/** Fields of the type "number" don't tell what is chosen in them. The page does, but in Firefox. */
+/** Fields of the type "number" don't tell what is chosen in them. The page does, except in Firefox. */
 const isSecretive = ({ selectionStart }: HTMLInputElement) => selectionStart === null
 
 const hasChosenPart = (field: HTMLInputElement) =>

@@ -48,7 +48,7 @@ export function createPanelActions(options: ActionOptions) {
   const accountOf = (profile: SessionProfile) =>
     `«${companyOf(profile)}» (${profile.user.login ?? ''}) на ${environment}`
 
-  /** The guard may refuse; then the panel only shows the present state again. */
+  /** `beforeSwitch` may refuse; then the panel only shows the present state again. */
   const guarded = (action: (profile: SessionProfile | null) => Promise<void>) => () =>
     run(async () => {
       if (await beforeSwitch()) await action(session.profile)
@@ -74,7 +74,7 @@ export function createPanelActions(options: ActionOptions) {
     })
     if (!isWanted()) return
     refresh()
-    if (!session.status.revoked) say(text) // Else the panel tells more than the pass.
+    if (!session.status.revoked) say(text) // Of a closed access the panel tells more.
     actionStatus.textContent = status.textContent
   }
 
@@ -154,7 +154,7 @@ export function createPanelActions(options: ActionOptions) {
     try {
       await session.logout()
     } catch (error) {
-      // It stays closed to whom the service has shut out.
+      // The workspace stays closed to whom the service has shut out.
       workspace?.classList.toggle('is-hidden', session.status.revoked)
       throw error
     }
@@ -206,7 +206,7 @@ export function createPanelActions(options: ActionOptions) {
   return panel
 }
 
-/** Nothing has stopped the sending. Its message then tells only of what was received. */
+/** Whether nothing has stopped the sending: the pass's message then tells only of what was received. */
 const isSent = ({ kind }: SyncPassResult) => kind === 'ok' || kind === 'partial'
 
 /** The address may name an estimate that only the former store holds. */

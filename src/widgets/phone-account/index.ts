@@ -145,7 +145,7 @@ export function mountPhoneAccount(options: PhoneAccountOptions) {
 
   function followConnection() {
     if (session.status.revoked) return refresh()
-    // What an action has told stays.
+    // Only a line about the connection is replaced: what an action has told stays.
     const { status } = elements
     if ([TEXT.checked, TEXT.unchecked].includes(status.textContent))
       setText(status, statusLine(session))
@@ -157,7 +157,7 @@ export function mountPhoneAccount(options: PhoneAccountOptions) {
   core.sync?.subscribe(followConnection)
   window.addEventListener('offline', followConnection)
   refresh()
-  // The first refresh has put the list of screens at the end; these come after it.
+  // The first refresh has put the list of screens at the panel's end; all this comes after it.
   const settings = panel.querySelectorAll(':scope > h2:not([hidden]), [data-account-settings]')
   const build = panel.querySelectorAll('.company-build')
   panel.append(...settings, elements.support, elements.logout, ...build)
@@ -166,7 +166,7 @@ export function mountPhoneAccount(options: PhoneAccountOptions) {
 function statusLine({ recoveryNotice, profile, status }: NetworkSession): string {
   if (recoveryNotice) return recoveryNotice
   if (!profile) return TEXT.signedOut
-  // Without a network nothing is asked, and the last answer would count on.
+  // Without a network nobody asks the service, and its last answer would still count.
   const isChecked = navigator.onLine && status.authenticated && status.reachable
   return isChecked ? TEXT.checked : TEXT.unchecked
 }

@@ -38,7 +38,7 @@ export function summaryLine(summary: SyncSummary, localOnly: number): string {
 export const rowSubtitle = (summary: SyncSummary, localOnly: number): string =>
   dotted(stateOfEstimates(summary, localOnly), refusedPhotos(summary))
 
-/** Their estimate may count as sent, since a newer save has gone out after them. */
+/** Refused photos are told apart: their estimate may count as sent, since a newer save has gone out after them. */
 const refusedPhotos = ({ photosRefused }: SyncSummary) =>
   photosRefused > 0 && `не принято фото: ${photosRefused}`
 

@@ -39,7 +39,7 @@ export function buildActions(shell: Shell, show: (name: string) => void) {
     const item = el('button', { type: 'button' }, text)
     if (text === TEXT.wholeScreen) item.id = WHOLE_SCREEN_ITEM
     item.addEventListener('click', () => {
-      // What opens now gives the focus back to an element that is still in sight then.
+      // The menu's button takes the focus: what opens now gives it back to an element that is still in sight then.
       $('summary', menu)?.focus()
       menu.open = false
       act()

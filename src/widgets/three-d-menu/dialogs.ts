@@ -34,7 +34,7 @@ export function buildDialogs(shell: Shell) {
     shell.doc.body.append(dialogOf(id, contents[id]))
 }
 
-/** What the drawer says meanwhile: it lies under the dialog. */
+/** Repeats what the page says: the drawer, where it stands too, lies under the dialog. */
 const newsLine = () => el('p', { className: `three-d-status ${NEWS}`, role: 'status' })
 
 function dialogOf(id: DialogId, content: HTMLElement[]) {
@@ -69,12 +69,12 @@ function downloadButtons(shell: Shell) {
   for (const button of buttons) {
     button.hidden = false
     button.classList.remove('is-hidden')
-    button.classList.add('secondary-button') // One of them stood in the scene's bar.
+    button.classList.add('secondary-button') // One of them stood in the scene's bar, with another look.
   }
   return [el('div', { className: 'editor-downloads' }, ...buttons)]
 }
 
-/** The page then asks what the client has chosen meanwhile. */
+/** The event makes the page ask what the client has chosen meanwhile. */
 export function openPresentation(shell: Shell) {
   showDialog(shell, 'editor-presentation')
   shell.doc.dispatchEvent(new CustomEvent('presentation-opened'))
@@ -89,7 +89,7 @@ export function openProjects(shell: Shell) {
   press(shell, 'load-projects')
 }
 
-/** The page's last word still stands there, and must not read like the answer. */
+/** The dialog still shows the page's last message, which must not read like the answer to a save. */
 export function openSaving(shell: Shell) {
   showDialog(shell, 'editor-project')
   shell.doc.dispatchEvent(new CustomEvent('saving-opened'))

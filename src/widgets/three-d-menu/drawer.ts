@@ -11,7 +11,7 @@ const TEXT = {
 }
 /** A shorter way of the finger is a tap. */
 const DRAG_PX = 24
-/** Browsers make a click of some touches and not of others; a keyboard's has no touch before it. */
+/** A click this soon after a touch belongs to the touch; a click by keyboard has none before it. */
 const CLICK_AFTER_MS = 500
 
 export function buildStrip(shell: Shell, openPresentation: () => void) {
@@ -33,7 +33,7 @@ export function buildStrip(shell: Shell, openPresentation: () => void) {
 
 export function expand(shell: Shell, isExpanded: boolean) {
   shell.isExpanded = isExpanded
-  // Around the scene too: it makes room for the drawer.
+  // The class stands around the scene, too, which makes room for the drawer.
   $('.three-d-workspace', shell.doc)?.classList.toggle('is-expanded', isExpanded)
   const handle = byId(shell, 'editor-panel-toggle')
   if (!handle) return

@@ -98,7 +98,7 @@ function buildDrawer(shell: Shell, showNamed: (name: string) => void) {
   const strip = buildStrip(shell, () => openPresentation(shell))
   const status = el('p', { className: 'editor-status', role: 'status' })
   forgetWhatFaded(status)
-  // Over an open drawer the words lie on half of a small scene, and on what somebody reaches for there.
+  // Over an open drawer the status lies on half of a small scene, and on what somebody reaches for there.
   byId(shell, 'three-d-scene')?.addEventListener('pointerdown', () => putAway(status))
   $('.three-d-panel', shell.doc)?.replaceChildren(strip, ...tabs, status)
 }

@@ -42,7 +42,7 @@ export function refresh(shell: Shell) {
   showCapture(shell)
 }
 
-/** The client has just what is open here. */
+/** Whether the client's link shows just what is open here. */
 function isReleased(shell: Shell, revision: number | null): boolean {
   const link = byId(shell, 'viewer-release-link')
   if (!link || link.hidden || link.classList.contains('is-hidden') || revision === null)
@@ -74,7 +74,7 @@ const captureText = ({ done, total }: CaptureProgress) =>
     ? TEXT.walk(Number(done), Number(total))
     : TEXT.begunWalk
 
-/** Some of these stand under an observer. */
+/** Writes only what differs: whatever the page says refreshes the whole menu. */
 function setText(element: Element | null, text: string) {
   if (element && element.textContent !== text) element.textContent = text
 }
@@ -106,16 +106,16 @@ function mirrorStatus(shell: Shell, target: Node) {
   const line = lines.find((element) => element?.contains(target))
   if (!line) return
   const mirrors = '.editor-status, .editor-dialog-status'
-  const ariaLive = isHeard(line) ? 'off' : 'polite' // Once is enough.
+  const ariaLive = isHeard(line) ? 'off' : 'polite' // The line itself is read aloud already.
   const isLastingSaid = lines.some((other) => other?.dataset.kind === 'lasting')
   for (const mirror of shell.doc.querySelectorAll<HTMLElement>(mirrors)) {
-    // They end with the next words, not with others that are taken back.
+    // Lasting words end with the next words, not when others are taken back.
     if (isLastingSaid && mirror.dataset.kind === 'lasting' && !line.textContent) continue
     mirror.ariaLive = ariaLive
     mirror.textContent = line.textContent
     mirror.dataset.kind = line.dataset.kind ?? ''
     mirror.classList.remove('is-seen')
-    // New words stay as long as the first ones.
+    // The fading starts anew, so that new words stay as long as the first ones.
     for (const fading of mirror.getAnimations()) {
       fading.cancel()
       fading.play()
@@ -123,7 +123,7 @@ function mirrorStatus(shell: Shell, target: Node) {
   }
 }
 
-/** What has been read would come back each time the drawer does, after a walk for one. */
+/** Empties a line that has faded: its words would come back each time the drawer does, as after a walk. */
 export function forgetWhatFaded(line: HTMLElement) {
   const forget = () => {
     if (line.checkVisibility({ visibilityProperty: true })) return
@@ -131,7 +131,7 @@ export function forgetWhatFaded(line: HTMLElement) {
     else line.textContent = ''
   }
   line.addEventListener('animationend', forget)
-  line.addEventListener('animationcancel', forget) // The drawer goes before the words do.
+  line.addEventListener('animationcancel', forget) // The drawer may go before the words have faded.
 }
 
 /**

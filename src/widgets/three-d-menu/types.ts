@@ -5,7 +5,7 @@ import type { CaptureProgress } from '../../core/capture/frames.ts'
 export type { CaptureProgress }
 
 export interface ThreeDMenuState {
-  /** Of the open project. */
+  /** The open project's. */
   revision: number | null
   /** The design differs from the stored project. */
   dirty: boolean
