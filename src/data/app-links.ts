@@ -23,7 +23,7 @@ interface ShellWindow {
   Capacitor?: { isNativePlatform?: () => unknown }
 }
 
-/** Looked up when asked, so that a page without the native shell loads nothing of it. */
+/** Asks the window's own global: an import of the native shell's library would load it on every web page. */
 export function isNativeApp(view: unknown = globalThis): boolean {
   try {
     return (view as ShellWindow).Capacitor?.isNativePlatform?.() === true

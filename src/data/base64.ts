@@ -12,7 +12,7 @@ export function dataUrlBase64(text: string): string {
 
 export function bytesToBase64(bytes: Uint8Array): string {
   let letters = ''
-  // A call takes only so many arguments.
+  // `String.fromCharCode` takes only so many arguments.
   for (let start = 0; start < bytes.length; start += CHUNK_BYTES) {
     letters += String.fromCharCode(...bytes.subarray(start, start + CHUNK_BYTES))
   }
@@ -23,7 +23,7 @@ export async function blobToBase64(blob: Blob): Promise<string> {
   return bytesToBase64(new Uint8Array(await blob.arrayBuffer()))
 }
 
-/** With the file's media type, as pictures and recordings go to the service. The browser reads large ones itself. */
+/** With the file's media type, as pictures and recordings go to the service. The browser encodes large files fast. */
 export function blobToDataUrl(blob: Blob): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader()

@@ -21,7 +21,7 @@ const OF_THE_DOCUMENT: Record<keyof EstimateDraft, true> = {
   notes: true,
 }
 
-/** What its keeper adds to a document and never takes back. */
+/** What the service or the phone's store adds to a document, and never takes from a page. */
 const OF_THE_KEEPER: Record<Exclude<keyof StoredEstimate, keyof EstimateDraft>, true> = {
   id: true,
   moduleKey: true,
@@ -79,7 +79,7 @@ const OF_A_LINE: Record<keyof EstimateItem, true> = {
   notes: true,
 }
 
-/** What else has to follow a new one: `tests/unit/document-fields.test.ts` tells. */
+/** `tests/unit/document-fields.test.ts` tells what else has to follow a new field. */
 export const DOCUMENT_FIELDS = {
   order: OF_THE_DOCUMENT,
   customer: OF_A_CUSTOMER,
@@ -89,7 +89,7 @@ export const DOCUMENT_FIELDS = {
 
 const KNOWN = { ...OF_THE_DOCUMENT, ...OF_THE_KEEPER }
 
-/** What the editor gets of a stored estimate: nothing that its keeper has added. */
+/** What the editor gets of a stored estimate: nothing that the service or the phone's store has added. */
 export function draftFrom(estimate: StoredEstimate): EstimateDraft {
   const { currency, customer, rooms, commonItems, discount, advanceKopecks, notes } = estimate
   return {
@@ -113,8 +113,8 @@ function unknownIn(owner: object, known: object): Fields {
 }
 
 /**
- * Nobody can edit here what only newer apps know. So it is taken from the version that a document goes out
- * over, also where all else of that room or line is the document's own.
+ * What only newer apps know can't be edited here. So it is taken from the version that a document is saved over, also
+ * where all else of that room or line is the document's own.
  */
 export function followUnknownFields(document: object, version: object) {
   const [own, newer] = [document as Fields, version as Fields]

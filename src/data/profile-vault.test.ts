@@ -30,7 +30,7 @@ test('each server keeps its own login, and the last one to go leaves nothing', a
     profiles: { [NORD]: profile(NORD), [SOUTH]: profile(SOUTH) },
   })
   await south.set(null)
-  expect(await south.get()).toEqual(profile(NORD)) // so that the session can say why
+  expect(await south.get()).toEqual(profile(NORD)) // so that the session can say why it is signed out
   await nord.set(null)
   expect(vault.value).toBeNull()
 })
@@ -52,7 +52,7 @@ test('a profile of another server is refused, a damaged text gives way to the ne
   const { vault, nord } = phone(damaged)
   await expect(nord.set(profile(SOUTH))).rejects.toThrow('Профиль другого сервера')
   expect(vault.value).toBe(damaged)
-  await expect(nord.get()).rejects.toThrow(/^[^"]+$/) // It goes to the console, and quotes nothing.
+  await expect(nord.get()).rejects.toThrow(/^[^"]+$/) // The message goes to the console, and must not quote the token.
   await nord.set(profile(NORD))
   expect(await nord.get()).toEqual(profile(NORD))
 })

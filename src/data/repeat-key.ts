@@ -9,11 +9,11 @@ type Answer = Pick<SourceResult, 'ok' | 'status'>
 
 interface Options<Told extends Answer> {
   newKey?: () => string
-  /** Whether the next time is a new one. Otherwise any success ends it, and what is refused once and for all. */
+  /** Whether the answer ends the key. By default any success does, and whatever is refused once and for all. */
   isDone?(answer: Told): boolean
 }
 
-/** `of` names what is asked for, with all that would make it another one. */
+/** `of` names what is asked for, with all that would make it another request. */
 export function createRepeatKey<Told extends Answer = Answer>({
   newKey = opId,
   isDone = (answer) => !mayHaveArrived(answer, true),
@@ -26,16 +26,16 @@ export function createRepeatKey<Told extends Answer = Answer>({
     return key
   }
 
-  /** Each answer at once, whatever has become of the page that waited for it. */
+  /** Call it with each answer at once, whatever has become of the page that waited for it. */
   function hear(of: string, answer: Told) {
     if (isDone(answer)) open.delete(of)
   }
 
   return {
     hear,
-    /** Nobody knows yet what became of it. */
+    /** Nobody knows yet what became of an earlier request. */
     isOpen: (of: string) => open.has(of),
-    /** The next time is a new one, whatever the answers have said. */
+    /** The next request is a new one, whatever the answers have said. */
     end: (of: string) => open.delete(of),
     async ask<Heard extends Told>(of: string, send: (key: string) => Promise<Heard>) {
       const answer = await send(keyOf(of))

@@ -107,7 +107,7 @@ export function fateOf(answer: Answer, tries = 1): Fate {
   return status === 500 || tries >= MAX_TRIES ? 'stuck' : 'unanswered'
 }
 
-/** For what is the same at each try, such as a photo: its key stays as long as this holds. */
+/** For requests that are the same at each try, such as a photo's: the key stays as long as this holds. */
 export const mayHaveArrived = (answer: Answer, isRepeated = false): boolean =>
   ['unanswered', 'stuck'].includes(fateOf(answer, isRepeated ? 2 : 1))
 

@@ -36,7 +36,7 @@ export const endSession = () =>
     return isHeard
   })
 
-/** Before anybody asks who is signed in. False: somebody has left, and the service does not know it. */
+/** Call it before anybody asks who is signed in. False: somebody has left, and the service does not know it. */
 export const finishSignOut = () => inTurn(() => !isSignOutWaiting() || signOut())
 
 async function signOut(): Promise<boolean> {
@@ -72,7 +72,7 @@ function rememberSignOut(waits: boolean) {
 let tabs: BroadcastChannel | undefined
 const openTabs = () => (tabs ??= new BroadcastChannel('company-session'))
 
-/** Somebody has signed in or out there. */
+/** Calls the listener when somebody has signed in or out in another tab. */
 export const onSessionOfOtherTab = (listener: () => void) =>
   openTabs().addEventListener('message', listener)
 

@@ -38,7 +38,7 @@ export async function withinTime<Result>(
   }
 
   async function whole(response: Response): Promise<Response> {
-    // Its copy is read, and the answer stays as it came: whoever watches the network finds its body.
+    // A copy of the answer is read: the answer itself stays as it came, and whoever watches the network finds its body.
     const reader = response.clone().body?.getReader()
     if (!reader) return response
     for (;;) {

@@ -4,7 +4,6 @@ import type { WalkedCutout, WalkedWall } from '../core/measurement-plan/types.ts
 
 export interface VoiceAnswer {
   proposal: VoiceProposal
-  /** The recognised text. */
   transcript: string
 }
 
@@ -20,7 +19,7 @@ export interface VoiceProposal {
   widthMm: number | null
   feature: VoiceFeature | null
   walk: WalkedWall[] | null
-  /** Of the walked walls. */
+  /** Niches and bumps in the walls of `walk`. */
   cutouts: WalkedCutout[] | null
   items: VoiceItem[]
 }

@@ -121,7 +121,7 @@ export interface RoomAttachments {
 
 export type RoomWithAttachments = EstimateDraft['rooms'][number] & Partial<RoomAttachments>
 
-/** A document together with what its keeper knows about it. */
+/** A document together with what the service or the phone's store knows about it. */
 export interface StoredEstimate extends EstimateDraft {
   rooms: RoomWithAttachments[]
   id: string
@@ -199,6 +199,6 @@ export interface DataSource {
   ): Promise<SourceResult<{ estimates: EstimateListRow[] }>>
   /** The last input of this document that is stored; null when none of it is known to be. */
   storedInput?(document: string): Promise<number | null>
-  /** Of the kind `local-error`: what kept the store closed. */
+  /** Only with the kind `local-error`: what kept the store closed. */
   storageError?: string
 }

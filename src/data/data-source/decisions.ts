@@ -54,7 +54,7 @@ export function localDraftDecision({
   estimate: { revision?: number | null }
   /** Whether the copy holds anything at all. */
   meaningful: boolean
-  /** Something else stands by now in the very places that were typed in. */
+  /** The estimate has something else by now in the very places that were typed in. */
   isTypedOver?: boolean
 }): LocalDraftDecision {
   if (!local) return 'none'
@@ -155,8 +155,8 @@ export function operationAvailable(
 }
 
 /**
- * Of the employee on this phone, whichever page asks. An access that has run out is no missing connection: the
- * next request renews it.
+ * Whether the employee on this phone can use the AI, whichever page asks. An access token that has run out is no
+ * missing connection: the next request renews it.
  */
 export function phoneAiState(
   session: Pick<NetworkSession, 'profile' | 'status'> | undefined,

@@ -47,7 +47,7 @@ export function isSameDocument(one: unknown, other: unknown): boolean {
 
 const wholeText = (document: unknown) => JSON.stringify(wholeInput(document as Fields))
 
-/** Place by place, in a form that does not tell who has stored it. */
+/** A document's input in one form, whether a page, the phone or the service has stored it. */
 export function wholeInput(document: Fields) {
   const { currency, rooms, commonItems } = document
   const customer = customerOf(document)
@@ -64,7 +64,7 @@ export function wholeInput(document: Fields) {
   }
 }
 
-/** What a store cuts off or fills in is nobody's work, such as the source of a room that nobody has measured. */
+/** A room as every store keeps it: what a store cuts off or fills in, nobody has typed. */
 const asKept = (room: Fields): Fields => ({
   ...room,
   ...roomTextsOf(room),
@@ -78,14 +78,14 @@ const linesIn = (items: unknown): Fields[] =>
 
 const isNamed = ({ label }: Fields) => textOf(label) !== ''
 
-/** Of all rooms and lines, but for nameless lines, which no store keeps. */
+/** The ids of all rooms and lines, but for nameless lines, which no store keeps. */
 function idsIn(document: unknown): unknown[] {
   const { rooms, commonItems } = fieldsOf(document)
   const owners = [...listOf(rooms).map(fieldsOf), { id: null, items: commonItems }]
   return owners.flatMap(({ id, items }) => [id, ...namedLines(items).flatMap(idsOfLine)])
 }
 
-/** Its own, and that of the price list. */
+/** The line's own id, and that of its entry in the price list. */
 const idsOfLine = ({ id, priceItemId }: Fields) => [id, priceItemId || null]
 
 const namedLines = (items: unknown) => linesIn(items).filter(isNamed)
@@ -95,13 +95,13 @@ export const roomContent = (room: object): string =>
   JSON.stringify(roomInput({ ...asKept(room as Fields), items: [] })) +
   linesContent((room as Fields).items)
 
-/** A line that is still being typed is left out. */
+/** Leaves out lines without a name: they are still being typed. */
 export function linesContent(items: unknown): string {
   const lines = namedLines(items)
   return JSON.stringify([itemsInput(lines), lines.map(idsOfLine)])
 }
 
-/** Nobody has typed it: it follows the room's shape. */
+/** Empties a quantity that follows the room's shape: nobody has typed it. */
 export const withoutLinkedQuantity = <Line extends { quantitySource?: unknown }>(line: Line) =>
   (line.quantitySource || 'manual') === 'manual' ? line : { ...line, quantity: null }
 

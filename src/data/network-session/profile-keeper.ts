@@ -35,7 +35,7 @@ export function createProfileKeeper(vault: ProfileStore): ProfileKeeper {
         if (!before || isLeaving) throw signedOut()
         const next = change(before)
         await vault.set(next)
-        if (profile !== before) throw signedOut() // ended by the service meanwhile
+        if (profile !== before) throw signedOut() // the service has ended the login meanwhile
         profile = next
         return next
       }),

@@ -19,7 +19,7 @@ const TEXT = {
 
 export interface Tokens {
   access: AccessToken
-  /** Puts what lasts of the answer into the profile. */
+  /** Puts the new refresh token into the profile, with what belongs to it. */
   applyTo(profile: StoredProfile): StoredProfile
 }
 
@@ -101,7 +101,7 @@ async function renewRepeatably(state: SessionState, refreshToken: string): Promi
 async function renewOnce(state: SessionState, refreshToken: string): Promise<AccessToken> {
   const { keeper } = state
   try {
-    // Out of the vault before it leaves the phone: found there again, it would be sent twice.
+    // The token leaves the vault before it leaves the phone: found there again, it would be sent twice.
     await keeper.change(({ refreshToken: _, ...profile }) => profile)
     return await take(
       state,

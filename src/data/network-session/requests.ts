@@ -95,7 +95,7 @@ async function authorised<Answer>(
   return secondAnswer
 }
 
-/** A 401 is an answer here, since it may be repeated; all else that failed rejects. */
+/** Answers a 401, since the request may be repeated then; every other failure rejects. */
 async function answerOrRefusal(state: SessionState, path: string, token: string | null) {
   try {
     const answer = await signInCall(state, path, { token })

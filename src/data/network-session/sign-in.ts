@@ -70,7 +70,7 @@ export async function login(state: SessionState, form: LoginForm): Promise<Sessi
     throw new SessionError(TEXT.notProtected, { cause })
   }
   state.recoveryNotice = ''
-  await updateCompany(state).catch(() => {}) // the login answer brought a company record
+  await updateCompany(state).catch(() => {}) // if it fails, the login's own company record serves
   const profile = publicProfile(state)
   if (!profile) throw loginRequired()
   return profile

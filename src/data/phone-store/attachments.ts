@@ -85,7 +85,7 @@ export function addPhoto(
       base64,
       bytes: Math.floor((base64.length * 3) / 4),
       addedAt: request.addedAt ?? timeText(),
-      // Read back from its text, so that a later load shows what this call answers.
+      // Turned into text and back, so that this call answers the same as a later load.
       capture: readRecord(JSON.stringify(request.capture ?? null)),
     }
     let queued = false
@@ -163,8 +163,8 @@ export function removeVoiceNote(
 }
 
 /**
- * Somebody else has deleted it, or its estimate, and the page that shows it has yet to hear of that. The file
- * is stored by now: what keeps this from being read must not make its maker store it twice.
+ * Somebody else may have deleted the room or its estimate, and the page has yet to hear of that. A failure here is only
+ * logged: the file is stored by now, and the employee would add it twice.
  */
 async function hasLostRoom(
   { db }: StoreContext,

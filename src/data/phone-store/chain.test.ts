@@ -18,7 +18,7 @@ test('transactions asked for at once run one after another, and a failed one lea
   const { transaction, exclusive, write, notes } = await openChain()
   const first = transaction(async () => {
     await write('first')
-    await new Promise(setImmediate) // Meanwhile the others are asked for.
+    await new Promise(setImmediate) // The other tasks are asked for meanwhile.
     return 'done'
   })
   const failed = transaction(async () => {

@@ -24,7 +24,7 @@ export function createStoreChain(db: DatabaseAdapter, onRollback?: () => void): 
           await db.execute('COMMIT;')
           return result
         } catch (error) {
-          // SQLite may have rolled back by itself (a full disk); the first failure is the news.
+          // SQLite may have rolled back by itself (a full disk): only the first failure is reported.
           await rollBack()
           throw error
         }

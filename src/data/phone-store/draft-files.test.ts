@@ -23,7 +23,7 @@ test('the first save of an estimate takes the photos along that are older than i
   expect(estimate?.rooms[0]?.localPhotos).toMatchObject([
     { id: photoId, uploadLabel: 'ожидает отправки' },
   ])
-  // One that was on its way into the store during that save.
+  // A second photo was still on its way into the store during that save.
   expect((await photoIn(FIRST)).data.photo?.uploadState).toBe('queued')
   expect(await rows("SELECT estimate_id FROM outbox WHERE op = 'photo.upload'")).toEqual([
     { estimate_id: estimate?.id },
@@ -55,7 +55,7 @@ test('photos are those of a draft until its estimate is stored', async () => {
   })
   await save(FIRST)
   expect([...(await drafts()).keys()]).toEqual([newEstimateId(SECOND)])
-  await store.dropFiles(newEstimateId(FIRST)) // A stored estimate keeps its own.
+  await store.dropFiles(newEstimateId(FIRST)) // A stored estimate keeps its photos.
   const { estimate } = (await store.loadEstimate(newEstimateId(FIRST))).data
   expect(estimate?.rooms[0]?.localPhotos).toHaveLength(1)
 })

@@ -15,7 +15,7 @@ const TEXT = {
     `Фото сметы «${estimate}» не читается, поэтому ничего не отправлено. Снимите отметку с этой сметы или удалите фото. (${reason})`,
 }
 
-/** The one rule for an estimate that no save queues by itself. */
+/** Only the phone has such an estimate, and no save queues it by itself. */
 export const IS_PHONE_ONLY = `sync_state = 'local' AND server_revision IS NULL
   AND NOT EXISTS (SELECT 1 FROM outbox WHERE estimate_id = estimates.id)`
 

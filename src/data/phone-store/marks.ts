@@ -6,7 +6,7 @@ import type { DatabaseAdapter } from './types.ts'
 export const readMark = (db: DatabaseAdapter, name: string): Promise<{ value: string } | null> =>
   selectRow(db, 'SELECT value FROM meta WHERE key = ?', [name])
 
-/** One that is written again becomes the newest. */
+/** A mark that is written again becomes the newest. */
 export const writeMark = (db: DatabaseAdapter, name: string, text: string): Promise<void> =>
   db.run('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)', [name, text])
 

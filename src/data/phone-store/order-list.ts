@@ -19,13 +19,13 @@ export interface OrderList {
   read(moduleKey: string): Promise<EstimateListRow[]>
   /** Ids of the estimates whose documents could not be read. */
   damaged(): string[]
-  /** After a rollback: a list may have seen revisions that now never were. */
+  /** Call it after a rollback: a list may have read revisions that were undone with it. */
   forget(): void
 }
 
 export function createOrderList(db: DatabaseAdapter, sync: boolean): OrderList {
   let known = new Map<string, { revision: number; document: ListedDocument }>()
-  /** The second of two lists asked for together finds the documents read. Saves wait for neither. */
+  /** One list after another: the second of two finds the documents read. Saves wait for neither. */
   const inTurn = createTurns()
 
   async function readDocuments(ids: string[], documents: typeof known) {

@@ -184,7 +184,7 @@ async function getCompany(store: StoreContext, moduleKey: string): Promise<Modul
   const stored = readRecord(row?.data_json)
   if (stored) return stored as unknown as ModuleRecord
   const company = emptyCompany(TEXT.offlineCompany)
-  // Never over a record that came in meanwhile. A damaged one stays until the session brings the next.
+  // A record that came in meanwhile stays; so does a damaged one, until the session brings the next.
   await storeCompany(store, moduleKey, company, 'NOTHING')
   return company
 }

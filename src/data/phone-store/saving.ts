@@ -34,7 +34,7 @@ const TEXT = {
     'Смета обновилась с сервера, пока вы её редактировали. Обе версии сохранены; выберите, какую оставить.',
 }
 
-/** The marker of a conflict that an editor with an older version met, not a delivery. */
+/** Stands in the delivery's place where an editor with an older version has met the conflict. */
 const STALE_EDITOR = 'stale-editor'
 
 interface DraftToStore {
@@ -65,7 +65,7 @@ export function saveEstimate(
       id: id || (input ? newEstimateId(input.document) : store.idGen('estimate')),
       isNew: !id,
       moduleKey,
-      // The first save may be repeated; what others have made of it since is asked about.
+      // A first save may be repeated; if others have changed the estimate since, the employee is asked.
       expectedRevision: id ? expectedRevision : 1,
       docJson: storedDocumentText(draft),
       customerName: draft.customer?.name || '',
@@ -83,7 +83,7 @@ export function saveEstimate(
   })
 }
 
-/** The service would refuse these too, but only when the employee has left the place. */
+/** What the service would refuse too, but only when the employee has left the place. */
 function draftProblem(draft: EstimateDraft): string | null {
   const unnamed = unnamedItemError(draft)
   if (unnamed) return unnamed
@@ -102,7 +102,7 @@ async function storeDraft(store: StoreContext, draft: DraftToStore): Promise<Sto
     `SELECT ${ROW_COLUMNS}, ${IS_PHONE_ONLY} AS phone_only FROM estimates WHERE id = ?`,
     [draft.id],
   )
-  // A new one that is there already: the store had kept it, and then failed to say so.
+  // A new estimate may be there already: the store had kept it, and then failed to say so.
   if (!row) return draft.isNew ? insertNew(store, draft) : null
   if (row.deleted_at !== null) return reviveDeleted(store, draft, row)
   const isStale =
@@ -117,7 +117,7 @@ async function storeDraft(store: StoreContext, draft: DraftToStore): Promise<Sto
       estimateId: row.id,
       opId: STALE_EDITOR,
       kind: 'revision',
-      // Chosen later, it still has to be sent.
+      // If the employee chooses the replaced version later, it still has to be sent.
       server: replaced && !isLocalVersionSynced(row) ? { ...replaced, unsent: true } : replaced,
       serverRevision: row.server_revision,
       message: TEXT.changedMeanwhile,

@@ -113,7 +113,7 @@ const CAPTURE_METADATA = `
 ALTER TABLE attachments ADD COLUMN capture_json TEXT;
 `
 
-/** Estimates whose last sending was refused once ended as "kept on the phone", hiding the refusal. */
+/** Earlier versions of the app showed a refused last sending as "kept on the phone", hiding the refusal. */
 const REFUSED_SENDINGS = `
 UPDATE estimates SET sync_state = 'error'
 WHERE sync_state = 'local'

@@ -8,12 +8,12 @@ import type { DatabaseAdapter } from './types.ts'
 
 const PREFIX = 'input:'
 
-/** A copy can only be left of one of the last documents, however long the app then rests. */
+/** Only one of the last documents can have left a copy, however long the app has rested since. */
 const REMEMBERED = 100
 
 /** Inside the transaction that stores the input itself. */
 export async function rememberInput(db: DatabaseAdapter, { document, seq }: InputMark) {
-  await writeMark(db, PREFIX + document, String(seq)) // So they stand in the order of the last saves.
+  await writeMark(db, PREFIX + document, String(seq)) // The newest mark is the last row.
   await db.run(
     `DELETE FROM meta WHERE key LIKE '${PREFIX}%' AND rowid <= (
        SELECT rowid FROM meta WHERE key LIKE '${PREFIX}%'
@@ -21,7 +21,7 @@ export async function rememberInput(db: DatabaseAdapter, { document, seq }: Inpu
   )
 }
 
-/** Null also when it cannot be read: the copy is then offered, which loses nothing. */
+/** Null also when the mark can't be read: the copy is then offered, which loses nothing. */
 export async function storedInput(db: DatabaseAdapter, document: string): Promise<number | null> {
   try {
     const stored = await readMark(db, PREFIX + document)

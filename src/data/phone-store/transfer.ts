@@ -54,7 +54,7 @@ export async function transferLegacyWork(
   const estimates = await selectRows<SqlRow>(sourceDb, 'SELECT * FROM estimates')
   if (new Set(estimates.map((row) => row.module_key)).size > 1)
     throw new Error(TEXT.severalCompanies)
-  // Photos of an estimate that was never stored stay with its draft, in the browser's own storage.
+  // Photos of an estimate that was never stored stay behind: its draft lies in the browser's own storage.
   const attachments = await selectRows<SqlRow>(
     sourceDb,
     'SELECT * FROM attachments WHERE estimate_id IN (SELECT id FROM estimates)',
@@ -72,7 +72,7 @@ export async function transferLegacyWork(
   return { alreadyCopied: false, count: later.length }
 }
 
-/** Also what was deleted since, or is set aside: no copy is made anew, and none is written over. */
+/** Estimates that were deleted since or set aside count, too: they are neither copied anew nor written over. */
 async function knownIds(db: DatabaseAdapter): Promise<Set<unknown>> {
   const sql = 'SELECT id FROM estimates UNION ALL SELECT id FROM access_review_estimates'
   return new Set((await selectRows<{ id: string }>(db, sql)).map(({ id }) => id))

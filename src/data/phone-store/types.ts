@@ -29,7 +29,7 @@ export interface AttachmentFileStore {
   listDir(path: string): Promise<{ name: string; type: 'directory' | 'file' }[]>
 }
 
-/** The answer of adding one; the next load gives the whole entry. */
+/** What adding a voice note answers; the next load gives the whole entry. */
 type AddedVoiceNote = Pick<LocalPhoto, 'id' | 'mime' | 'bytes' | 'addedAt' | 'url'>
 export type AddedPhoto = AddedVoiceNote &
   Pick<LocalPhoto, 'capture' | 'uploadState' | 'uploadLabel'>
@@ -57,7 +57,7 @@ export interface MountConflictPanelOptions {
   /** False: the last input could not be stored, so nothing may be resolved. */
   beforeResolve?: () => Promise<boolean>
   onResolved?: (result: Extract<ConflictResolution, { ok: true }>) => Promise<void> | void
-  /** Whatever came of it. */
+  /** Called after each choice, whatever came of it. */
   afterChoice?: () => void
 }
 
@@ -70,7 +70,7 @@ export interface LocalOnlyEntry {
   number: number | null
 }
 
-/** The store of one account on the phone. Its four kinds of answers never reject. */
+/** The store of one account on the phone. What answers a `SourceResult` never rejects. */
 export interface LocalRepository extends DataSource {
   kind: 'local'
   db: DatabaseAdapter
@@ -120,7 +120,7 @@ export interface LocalRepository extends DataSource {
   removeVoiceNote(request: { noteId: string }): Promise<SourceResult>
   /** The files of new estimates that were never stored, by the ids of `newEstimateId`. */
   draftFiles(): Promise<SourceResult<{ drafts: ReadonlyMap<string, FilesByRoom> }>>
-  /** Nobody wants the input of a new estimate that was never stored. */
+  /** Deletes the files of a new estimate that was never stored, and that nobody wants any more. */
   dropFiles(estimateId: string): Promise<SourceResult>
 }
 

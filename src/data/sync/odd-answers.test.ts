@@ -52,7 +52,7 @@ function changed(answer: object, path: string[], odd: unknown): object {
   return copy
 }
 
-/** Each record of the answer gets one, with another value each time. */
+/** Gives each record of the answer a new member, with another value each time. */
 function withNewMembers(value: unknown, count: number): unknown {
   if (Array.isArray(value)) return value.map((entry) => withNewMembers(entry, count))
   if (!isObject(value)) return value

@@ -14,7 +14,7 @@ test('full comparison of 1,000 estimates', async () => {
   const estimate = draftWith('Дом', { rooms: rooms as never })
   for (let index = 0; index < ESTIMATES; index += 1) await phone.desk('POST', '', { estimate })
 
-  // The service's own work does not count.
+  // Answers are kept, so that the service's own work does not count.
   const answers = new Map<string, string>()
   phone.line.pass = async ({ path, answer }) => {
     const text = answers.get(path) ?? (await (await answer()).text())

@@ -57,7 +57,7 @@ export function readConflict(db: DatabaseAdapter, estimateId: string): Promise<C
   return selectRow(db, 'SELECT * FROM conflicts WHERE estimate_id = ?', [estimateId])
 }
 
-/** A document that the phone had stored stands there as it is; the service's is brought to its form. */
+/** The other version as a phone stores it; one that this phone itself had stored needs no change. */
 export function serverDocumentOf({ server_doc_json }: ConflictRow): Fields | null {
   const stored = readRecord(server_doc_json)
   if (!stored) return null
@@ -101,7 +101,7 @@ export async function describeConflict(
   const actions = CONFLICT_ACTIONS[kind]
     .filter((action) => {
       const refusal = refusalOf(action, conflict, { local, server })
-      // A copy is offered all the same: it says what is still missing.
+      // A copy is offered without the service's version, too: choosing it says what is still missing.
       return refusal === null || (action === 'copy' && refusal === TEXT.noServerVersion)
     })
     .map((action) => ({

@@ -73,8 +73,8 @@ export async function resolveConflict(
 }
 
 /**
- * The phone's own deliveries may have gone beyond the conflict since. Otherwise a larger revision of the
- * phone is one that the service has lost, and would be refused for ever.
+ * A larger revision of the phone counts only where a delivery since the conflict has made it. Otherwise the service has
+ * lost it, and would refuse it for ever.
  */
 async function revisionToFollow(
   db: DatabaseAdapter,
@@ -150,7 +150,7 @@ async function adoptServer(work: ConflictWork, choice: Choice) {
   const { db, idGen, now } = work
   const { conflict, estimate, server, revision, time } = choice
   if (!server) {
-    // Somebody who still has it may send it anew, and its revisions begin at 1 then.
+    // Somebody who still has the estimate may send it anew, and its revisions begin at 1 then.
     await db.run(
       `UPDATE estimates SET deleted_at = ?, updated_at = ?, server_revision = 0,
          photos_checked_revision = NULL WHERE id = ?`,
@@ -171,7 +171,7 @@ async function adoptServer(work: ConflictWork, choice: Choice) {
   await queueEstimateUpsert(db, { estimateId, moduleKey, localVersion, opId: idGen('op'), now })
 }
 
-/** An editor with an older version may have replaced what the service has never seen. */
+/** The other version may never have reached the service: an editor with an older one had replaced it. */
 const isUnsent = ({ server_doc_json }: ConflictRow): boolean =>
   readRecord(server_doc_json)?.unsent === true
 

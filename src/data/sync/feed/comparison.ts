@@ -34,7 +34,7 @@ export interface Comparison extends Pass {
    * may hold something else.
    */
   isFromBackup: boolean
-  /** These alone are known to be from a backup: others have gone on without what the phone had delivered. */
+  /** Single estimates from a backup: others have gone on there without what the phone had delivered. */
   replaced: Set<string>
   /**
    * When the first delivery was confirmed since the feed had last named them all. It stays when that one is named
@@ -107,7 +107,7 @@ async function applyToKnown(pass: Comparison, row: EstimateRow, version: ServerE
   else if (known === change.revision) await queueRefusedAgain(db, row, { now, newOpId: opId })
 }
 
-/** Both say the same, or the employee is being asked about just these two. */
+/** Phone and list say the same, or the employee is being asked about just these two versions. */
 async function isComparedAlready(
   { db }: Pass,
   { id, server_revision, deleted_at, doc_json }: EstimateRow,
@@ -125,7 +125,7 @@ async function isComparedAlready(
   return shown.server_revision === revision && shown.updated_at === updatedAt
 }
 
-/** At the first synchronisation there are none, and each estimate costs one statement. */
+/** Asked in one statement: at the first synchronisation the phone has none, and needs no look at each. */
 async function idsOnPhone({ db }: Pass, ids: string[]): Promise<Set<string>> {
   const rows = await selectRows<{ id: string }>(
     db,
@@ -159,7 +159,7 @@ async function count(pass: Pass, id: string, row: EstimateRow | null, change: Ch
   if (outcome === 'applied' || outcome === 'conflict') pass.counts[outcome] += 1
 }
 
-/** An estimate operation before a photo's. */
+/** What is being sent of an estimate: the document or its deletion before a photo. */
 async function sendingOperation({ db }: Pass, estimateId: string): Promise<string | null> {
   const row = await selectRow<Pick<OutboxRow, 'op'>>(
     db,
@@ -181,14 +181,14 @@ async function applyLacking(pass: Comparison, some: Known[]): Promise<boolean> {
     const row = await estimateRow(db, id)
     if (!row) continue
     if (row.deleted_at) {
-      // Somebody who still has it may send it anew: its revisions begin at 1 then, and it has no photos.
+      // Somebody who still has the estimate may send it anew: its revisions begin at 1 then, and it has no photos.
       await db.run('UPDATE estimates SET server_revision = 0 WHERE id = ?', [id])
       await queueLostPhotos(db, id, [], { now, newOpId: opId })
       continue
     }
     if ((await sendingOperation(pass, id))?.startsWith('estimate.') || hasMoved(pass, row))
       isDone = false
-    // What the phone itself has just delivered may be lost there. Was it deleted, the service says so.
+    // What the phone has just delivered may be lost there. It goes out again, and the service says if it was deleted.
     else if (!isFromBackup && !isDeliveredSince(seen.get(id), unnamedSinceMs))
       await count(pass, id, row, { kind: 'delete', revision: null, version: null })
     else {

@@ -79,7 +79,7 @@ async function followPage(pass: Pass, cursor: number): Promise<'more' | 'end' | 
     isPassedOver(deliveries, isNamed) || (lost.length > 0 && !heardLately(lost.at(-1), pass.now()))
   const isOther = await isFeedFromBackup(pass, entries, isNamed)
   if (isOther.stop) return isOther.stop
-  // Before a version made since then takes the place of what the phone alone has.
+  // Compared first: a version made since the backup would take the place of what the phone alone has.
   if (isOther.value || isAnyLost) return (await fullReconcile(pass, 'restored')) ?? 'more'
 
   let isMoreToCome = false
@@ -102,7 +102,7 @@ async function isFeedFromBackup(
   const seen = await seenVersions(pass.db)
   if (entries.some((entry) => isContradicted(seen.get(entry.estimateId), entry, isNamed)))
     return { value: true }
-  // With no entry to know the feed by, the estimates have to tell.
+  // A phone that knows no entry of the feed can only tell by the estimates.
   return (await rememberedEntry(pass)) === null ? showsBackup(pass, entries) : { value: false }
 }
 
@@ -205,7 +205,7 @@ async function ownOperation({ db }: Pass, entry: Entry): Promise<OutboxRow | nul
   return selectRow(db, sql, [entry.causedByOpId, entry.estimateId])
 }
 
-/** Something else than the phone's own operation lies between its revision and this one. */
+/** Whether the revision has risen by more than the phone's own operation. */
 async function isChangedByOthers(pass: Pass, entry: Entry, own: OutboxRow): Promise<boolean> {
   if (entry.revision === null) return true
   const row = await estimateRow(pass.db, entry.estimateId)

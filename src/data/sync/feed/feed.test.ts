@@ -107,7 +107,7 @@ test('the feed confirms a sending whose answer was lost, without asking for the 
   await phone.core.sync.run()
   phone.requests.length = 0
   expect((await phone.core.sync.inbound.run()).counts?.own).toBe(1)
-  expect(phone.requests.filter((request) => request.includes(`${phone.id}`))).toHaveLength(1) // photos
+  expect(phone.requests.filter((request) => request.includes(`${phone.id}`))).toHaveLength(1) // for its photos
   expect(await phone.state(phone.id)).toBe('synced')
 })
 
@@ -133,7 +133,7 @@ test.each(['given up', 'kept'])(
       estimate: draftWith('Дом', { rooms: [] }),
     })
     const photoId = await phone.addPhoto(phone.open)
-    await phone.core.sync.run() // refused with its room
+    await phone.core.sync.run() // refused, since its room is gone
     if (photo === 'given up') await phone.core.removePhoto({ photoId })
     await phone.desk('DELETE', `/${phone.id}?expectedRevision=2`)
     await phone.core.sync.inbound.run()
@@ -277,7 +277,7 @@ for (const docJson of ['{', NULL_CORNER])
     expect((await phone.core.sync.inbound.run()).changed).toEqual([phone.id])
     expect((await phone.core.loadEstimate(phone.id)).ok).toBe(true)
 
-    // With something unsent beside it nothing is decided for the employee.
+    // With unsent work beside the damaged document nothing is decided for the employee.
     const { data } = await phone.core.loadEstimate(phone.id)
     await phone.save(draftWith('Мой дом'), data.estimate)
     await damage()

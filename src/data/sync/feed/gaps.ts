@@ -131,7 +131,7 @@ async function lastAsOwner({ db, transaction, session }: Pass): Promise<number> 
   return role === 'estimator' ? seq : Number.MAX_SAFE_INTEGER
 }
 
-/** What was asked for in vain is asked for once at each revision, as long as the page lives. */
+/** The revision at which each estimate was last asked for: once is enough, as long as the page lives. */
 export type Lookups = Map<string, number>
 
 /** The service's version takes the place of a document that nobody can open, unless that has unsent work. */

@@ -44,7 +44,7 @@ export function createInboundSync(options: InboundSyncOptions): InboundSync {
       list: null,
     }
     const steps = [
-      leaveWithdrawn, // Else a comparison would send it out anew, and a question would come of that.
+      leaveWithdrawn, // First, or a comparison would send these estimates anew, and raise a question.
       followFeed,
       fetchMissingVersions,
       (step: Pass) => replaceDamaged(step, damageLookups),

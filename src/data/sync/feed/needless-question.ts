@@ -14,7 +14,7 @@ import type { Pass } from './pass.ts'
 
 type Refused = Pick<EstimateRow, 'module_key' | 'local_revision'> & Pick<OutboxRow, 'seq'>
 
-/** Withdraws a question whose other side nobody has seen, and sends the save again, over the photos. */
+/** Withdraws the question if the service's version has only got photos, and sends the save again over it. */
 export async function withdrawNeedless(
   { db, now, changed }: Pass,
   estimateId: string,

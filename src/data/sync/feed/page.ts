@@ -25,7 +25,7 @@ export async function nextPage(
   const page = await readPage(pass, cursor, (isNear ? seen.seq : cursor) - 1)
   if (page.stop) return page
   const { entries, latestSeq } = page.value
-  // A busy office moves on without this employee. From afar the phone looks before it takes somebody's version.
+  // Where the last entry seen lies too far back for this page, it is only looked for before a version is taken.
   const mayTake = entries.length > 0 || pass.list !== null
   const past =
     isNear || seen === null || !mayTake ? page : await readPage(pass, cursor, seen.seq - 1)
@@ -49,7 +49,7 @@ export async function isFeedOfBefore(pass: Asking): Promise<Read<boolean>> {
 }
 
 /**
- * Where the feed ends now, and what the phone will know it by. Null: it does not tell, and the phone goes on
+ * Where the feed ends now, and what the phone will know it by. Null: the service does not tell, and the phone goes on
  * from where its list was made.
  */
 export async function feedEnd(pass: Pass): Promise<FeedEnd | null> {
@@ -89,7 +89,7 @@ export async function replacedDeliveries(
 ): Promise<Read<Set<string>>> {
   const delivered = [
     ...[...seen].map(([estimateId, { revision, opId }]) => ({ estimateId, revision, opId })),
-    // A photo that was sent since has taken the place of such a save among the seen versions.
+    // Saves whose place among the seen versions a later photo has taken.
     ...(await unnamedSaves(pass.db)),
   ]
   const wanted = delivered
@@ -133,7 +133,7 @@ interface Page {
   latestSeq: number | null
   scannedThrough: number | null
   isReconcileRequired: boolean
-  /** It shows whatever this employee gets of the changes since the place that was asked for. */
+  /** The page lacks no change since the place that was asked for, but those that this employee can't see. */
   isWhole: boolean
 }
 
@@ -187,7 +187,7 @@ async function mayFollow(pass: Asking, { entries, isWhole }: Page, seen: Entry |
   return seen === null || entries.some((entry) => isSameEntry(entry, seen))
 }
 
-/** One that only a newer app can read says nothing about its revision. */
+/** An entry that only a newer app can read says nothing about its revision. */
 function isSameEntry(one: Entry, other: Entry): boolean {
   const isSame = (name: keyof Entry) => one[name] === other[name]
   const isClear = one.revision !== null && other.revision !== null

@@ -41,9 +41,9 @@ export interface Pass extends InboundSyncOptions {
   named: Set<string>
   /** Since the last list was asked for, something has spoken of a service restored from a backup. */
   isInDoubt: boolean
-  /** Entries whose estimate came in an older version once. It is waited for, but not for ever. */
+  /** Entries whose estimate has come in an older version: the newer one is waited for only once. */
   awaited: Set<number>
-  /** By what is sought. They may take hundreds of requests: where a weak line breaks one off, the next pass goes on. */
+  /** By what is sought. One may take hundreds of requests: where a weak line breaks it off, the next pass goes on. */
   searches: Map<string, FeedSearch>
   /** The last list of this pass: what it brought needs no request of its own. */
   list: EstimateList | null
@@ -61,7 +61,7 @@ interface FeedSearch {
 
 export interface EstimateList {
   estimates: Map<string, ServerEstimate>
-  /** When it began to come. It gets older: the rest of it, the comparison and the photos may take minutes. */
+  /** When the list began to come: the rest of it, the comparison and the photos may take minutes. */
   heardMs: number
   latestSeq: number
   accessPolicyVersion: unknown

@@ -159,7 +159,7 @@ async function finish(
   const removed = await transaction(async () => {
     const estimate = await estimateRow(db, estimateId)
     if (!estimate || revision === null || (estimate.server_revision ?? 0) > revision) return []
-    // An answer that was lost would have told the time of this version.
+    // The answer that would have told the time of this version may have been lost.
     const seen = (await seenVersions(db, estimateId)).get(estimateId)
     if (estimate.server_revision === revision && !isVersionFromBackup(seen, version, heardMs))
       await hearAgain(db, version, heardMs)

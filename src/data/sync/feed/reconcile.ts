@@ -44,7 +44,7 @@ const NOT_REVIEWED: SyncPassResult = {
 type Reason = 'away' | 'restored' | 'daily'
 
 interface Asked {
-  /** As the phone knew them before it asked. */
+  /** The phone's estimates as they were before it asked. */
   known: Known[]
   seen: SeenVersions
   list: EstimateList
@@ -54,7 +54,7 @@ interface Asked {
 
 /** Null: everything agrees, and the feed may be read from where the list was made. */
 export async function fullReconcile(pass: Pass, reason: Reason): Promise<SyncPassResult | null> {
-  // An earlier comparison may have ended before the phone could follow the feed from there.
+  // The phone may know the feed already, such as from a comparison that did not finish.
   const isKnown = reason === 'away' && (await rememberedEntry(pass)) !== null
   const isOfBefore = isKnown ? await isFeedOfBefore(pass) : { value: true }
   if (isOfBefore.stop) return isOfBefore.stop
@@ -144,7 +144,7 @@ export async function compareAll(
   await takeNumbers(pass, estimates)
   const isListedDone = await takeListed(comparison, listed)
   const isLackingDone = await takeLacking(comparison, found.lacking)
-  // The phone may have slept since it heard more than this list tells, and the service have lost that.
+  // What the phone has heard beyond this list may be lost on a restored service: all is compared again.
   const isDone = isListedDone && isLackingDone && (found.isAllHeard || !isFromBackup)
 
   // What is being sent right now is compared the next time, unless the service was restored.

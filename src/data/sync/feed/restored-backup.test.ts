@@ -345,7 +345,7 @@ test('a photo that the service took and never showed goes out again, until someb
   await phone.addPhoto(data.estimate)
   await phone.core.sync.run()
   phone.restoreService()
-  // Nothing on the phone tells of that: the estimate just has a newer version.
+  // Without these marks nothing on the phone tells of the backup: the estimate just has a newer version.
   await phone.core.db.run("DELETE FROM meta WHERE key <> 'schema_version'")
   for (const revision of [1, 2]) await phone.edit(`Дом ${revision}`, revision)
   await phone.pass()

@@ -33,7 +33,7 @@ export type Change = {
   kind: 'upsert' | 'delete'
   revision: number | null
   version: ServerEstimate | null
-  /** The whole list says what exists now, also at a revision that the phone has seen before. */
+  /** The change comes from the whole list, which says what exists now, also at a revision seen before. */
   isListed?: boolean
   /** The service was restored from a backup: its revisions no longer say which version is newer. */
   isFromBackup?: boolean
@@ -84,11 +84,11 @@ export async function applyServerChange(
     const lost = { estimate_id, kind: 'revision', docJson, server_revision: 0 } as const
     await archiveLost(pass.db, lost, pass.now)
   }
-  // Deleted on the phone with the deletion still to be sent, it stays deleted.
+  // An estimate that was deleted on the phone stays so while its deletion is still to be sent.
   const kept = { ...row, deleted_at: isGone ? null : row.deleted_at }
   if (row.deleted_at !== kept.deleted_at) {
     pass.changed.add(estimateId)
-    // The removal of a photo may have been refused with the access.
+    // The removal of a photo may have been refused while the access was withdrawn: the photos are matched again.
     const sql = 'UPDATE estimates SET photos_checked_revision = NULL WHERE id = ?'
     await pass.db.run(sql, [estimateId])
   }
@@ -194,7 +194,7 @@ export async function storeServerEstimate(
   const time = timeText(now)
   if (!row) {
     const createdAt = typeof version.createdAt === 'string' ? version.createdAt : time
-    // Noted later, it would write the whole document once more.
+    // Stored with the row: an update of its own would write the whole document once more.
     const photosChecked = photoIdsOf(version).length === 0 ? newRevision : null
     await db.run(
       `INSERT INTO estimates (id, module_key, local_revision, doc_json, customer_name, created_at,
@@ -212,7 +212,7 @@ export async function storeServerEstimate(
          synced_local_version = local_revision, deleted_at = ? WHERE id = ?`,
       [newRevision, number, row.deleted_at, id],
     )
-    // The service has got it in another way than by the delivery that it refused.
+    // The service has this text by now, though it refused the phone's delivery of it.
     await cancelRows(db, id, { now, op: 'estimate.upsert', states: ['failed'] })
     const own = row.doc_json === text ? undefined : readRecord(row.doc_json)
     if (own) await followVersion(db, id, own, document)

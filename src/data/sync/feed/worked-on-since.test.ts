@@ -239,7 +239,7 @@ for (const [what, isPhoto] of [
     else open = await phone.save(draftWith('Дом с баней'), open)
     phone.line.pass = async ({ method, path, answer }) => {
       const response = await answer()
-      // Nor does the estimate get through, which is asked for next.
+      // The estimate, which is asked for next, does not get through either.
       if (method !== 'GET' || path.endsWith(open.id)) throw new TypeError('Failed to fetch')
       return response
     }

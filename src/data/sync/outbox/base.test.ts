@@ -14,9 +14,9 @@ import type { StoredEstimate } from '../../data-source/contract.ts'
 
 let phone: SignedInPhone
 let id: string
-/** As the service would keep it for the estimate, its client, its first room and that room's line. */
+/** What a newer app has added to the estimate, its client, its first room and that room's line. */
 let layers: string[]
-/** The same of each save that has reached it. */
+/** The same members, as each save has brought them to the service. */
 let sent: unknown[][]
 
 const ownersIn = (estimate: StoredEstimate) =>

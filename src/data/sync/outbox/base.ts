@@ -19,7 +19,7 @@ import {
 const PREFIX = 'base:'
 export const baseKey = (estimateId: string) => PREFIX + estimateId
 
-/** Before a save takes the document's place. Later edits are made over the same base. */
+/** Call it before a save replaces the document. Later edits are made over the same base. */
 export async function keepBase(db: DatabaseAdapter, estimateId: string): Promise<void> {
   await db.run(
     `INSERT OR REPLACE INTO meta (key, value) SELECT ? || id, doc_json FROM estimates
@@ -69,7 +69,7 @@ export async function followPhotosOnly(
   return true
 }
 
-/** In a room that the phone's own version has no more. */
+/** Looks only into rooms that the phone's own version has no more. */
 async function hasUnseenPhoto(
   db: DatabaseAdapter,
   estimateId: string,
@@ -83,7 +83,7 @@ async function hasUnseenPhoto(
   const kept = new Set(roomsOf(readRecord(row?.doc_json) ?? {}).map(({ id }) => id))
   const photos = photoIdsOf({ rooms: roomsOf(version).filter(({ id }) => !kept.has(id)) })
   if (photos.length === 0) return false
-  // Also those that were removed here before their room was.
+  // Photos that were removed here before their room was count as seen, too.
   const seen = await selectRows<Pick<AttachmentRow, 'id'>>(
     db,
     `SELECT id FROM attachments WHERE estimate_id = ?
@@ -95,7 +95,7 @@ async function hasUnseenPhoto(
   return photos.some((photo) => !seen.some(({ id }) => id === photo))
 }
 
-/** Before a delivery, which goes out over the base. */
+/** Call it before a delivery, which goes out over the base. */
 export async function followBase(
   db: DatabaseAdapter,
   estimateId: string,
@@ -106,8 +106,8 @@ export async function followBase(
 }
 
 /**
- * What only newer apps know of an estimate stands as the service has it, though an open page may have stored an
- * older state of it. No page shows that, so there it stays the same version.
+ * Takes what only newer apps know as the service has it, since an open page may have stored an older state of it. No
+ * page shows that, so the document's revision stays.
  */
 export async function followVersion(
   db: DatabaseAdapter,

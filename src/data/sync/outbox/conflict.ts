@@ -45,7 +45,7 @@ export async function recordConflict(
   const keepsRejection = open?.kind === 'delete_rejected' && conflict.kind === 'revision'
   const { kind, message } = keepsRejection ? open : conflict
   const server = serverSide(conflict, open)
-  // Nobody else may have what the employee was shown: the service may have been restored from a backup since.
+  // Perhaps only the phone still has what the employee was shown: the service may have been restored since.
   if (open?.server_doc_json && !saysTheSame(open.server_doc_json, server.docJson))
     await archiveLost(db, { ...open, docJson: open.server_doc_json }, now)
   await db.run(
@@ -86,7 +86,7 @@ function saysTheSame(shownJson: string, docJson: string | null): boolean {
   return next !== undefined && isSameWork(JSON.stringify(localDocFromServer(shown ?? {})), next)
 }
 
-/** Nobody is asked about it, yet nobody else may have it. */
+/** Keeps a version that perhaps only the phone still has, and that nobody is asked about. */
 export async function archiveLost(
   db: DatabaseAdapter,
   lost: Pick<ConflictRow, 'estimate_id' | 'kind' | 'server_revision'> & { docJson: string | null },

@@ -14,7 +14,7 @@ interface Options {
   newOpId: () => string
 }
 
-/** To the service it is a new one, and a save over revision 0 makes it. */
+/** To the service the estimate is a new one: a save over revision 0 makes it. */
 export async function queueLostEstimate(
   db: DatabaseAdapter,
   { id, module_key: moduleKey, local_revision: localVersion }: EstimateRow,
@@ -58,7 +58,7 @@ export async function takeAsSent(db: DatabaseAdapter, estimateId: string): Promi
   )
 }
 
-/** The downloaded ones too: no other phone may have them. */
+/** Downloaded photos go out, too: perhaps no other phone has them. */
 export async function queueLostPhotos(
   db: DatabaseAdapter,
   estimateId: string,
@@ -72,13 +72,13 @@ export async function queueLostPhotos(
        AND id NOT IN (SELECT value FROM json_each(?))`,
     [estimateId, JSON.stringify([...onService])],
   )
-  // It may also have some that the phone took for removed.
+  // The service may also have photos that the phone took for removed.
   await db.run('UPDATE estimates SET photos_checked_revision = NULL WHERE id = ?', [estimateId])
   await queuePhotosAgain(db, estimateId, options)
   await refreshSyncState(db, estimateId)
 }
 
-/** The service has the estimate again, at the revision that the phone has worked on. */
+/** Sends again what was refused for want of the estimate: the service has it again, at the revision worked on here. */
 export async function queueRefusedAgain(
   db: DatabaseAdapter,
   estimate: EstimateRow,

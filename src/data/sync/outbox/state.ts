@@ -36,7 +36,7 @@ export async function hasConflict(db: DatabaseAdapter, estimateId: string): Prom
   return (await selectRow(db, sql, [estimateId])) !== null
 }
 
-/** Also while the deletion waits; one that the service made leaves no row. */
+/** Whether this phone deleted it, even if the deletion still waits. One made by the service leaves no row. */
 export async function isDeletedHere(db: DatabaseAdapter, estimateId: string): Promise<boolean> {
   const deletion = await selectRow(
     db,

@@ -228,7 +228,7 @@ async function isReadOf(
   { op, estimate_id: id, base_revision: base, first_sent_at }: OutboxRow,
   revision: number,
 ): Promise<boolean> {
-  // A list lacked the estimate. The phone sends it anew where it may have been lost.
+  // A list has lacked the estimate since: it counts as deleted, or is sent anew where it may have been lost.
   const isDeletion = op === 'estimate.delete'
   const gone = await selectRow(
     db,

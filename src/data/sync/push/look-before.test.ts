@@ -80,7 +80,7 @@ for (const [what, isKnown, isStored] of unanswered)
       await core.sync.run()
     }
     expect([sent.length, new Set(sent).size]).toEqual([5, 1])
-    // What the service has gets its answer in the end; nothing else may take its place.
+    // A save that the service has stored gets its answer in the end; nothing else may take its place.
     if (isStored) line.pass = ({ answer }) => answer()
     clock.ms += RETRY_MS
     await core.sync.run()
@@ -222,7 +222,7 @@ test('a feed that fails before a save delays it, and costs no comparison of ever
 
 type Obstacle = (phone: SignedInPhone, id: string) => Promise<() => Promise<unknown>>
 
-/** Each answers how somebody at the desk takes it away again. */
+/** Each keeps a photo out of the service, and answers how somebody at the desk clears the way again. */
 const obstacles: [what: string, raise: Obstacle][] = [
   [
     'its room was gone',

@@ -34,7 +34,7 @@ export async function lookBefore(
   const { estimate_id: id, module_key: moduleKey, base_revision: base, op } = row
   const seen = (await seenVersions(db, id)).get(id)
   const heard = seen?.revision === base ? seen : undefined
-  // A photo raises the revision by itself, and a deletion can't be taken back.
+  // Only a save may rely on an older look: a photo raises the revision by itself, and no deletion can be taken back.
   const isSure = (op === 'estimate.upsert' ? isStillSure : heardLately)(heard, now())
   const mayGiveWay = row.attempts >= TRIES && (await isFollowed(work, row))
   if (mayGiveWay && (await isLeftBehind(work, row))) return 'outdated'
@@ -42,7 +42,7 @@ export async function lookBefore(
   const answer = await session.send(estimatePath(id))
   if (answer.status !== 200) {
     if (!base && answer.status === 404) return 'outdated'
-    // What is refused for good is refused for the row's own sake, which the row itself has to hear.
+    // A refusal for good concerns the row itself, which has to be sent to hear it.
     const { action } = outcomeOf('estimate.upsert', answer)
     return action === 'fail' ? null : answer
   }
@@ -76,7 +76,7 @@ export async function isReachedAnew(
   return seen?.revision === version.revision && isVersionFromBackup(seen, version, now())
 }
 
-/** A save, and something newer of the same estimate has to wait for it, or it says nothing new any more. */
+/** Whether something newer of the estimate waits behind this save, or the save says nothing new any more. */
 async function isFollowed({ db }: RowWork, { estimate_id, op }: OutboxRow): Promise<boolean> {
   if (op !== 'estimate.upsert') return false
   const newer = await selectRow(
@@ -102,7 +102,7 @@ async function isLeftBehind(
   return (await selectRow(db, sql, [estimate_id, base_revision])) !== null
 }
 
-/** Something in it may be what the service, or a proxy on the way, can't take. */
+/** Gives the row up for newer input: it may hold what the service, or a proxy on the way, can't take. */
 export function giveWay(work: RowWork, row: OutboxRow): Promise<void> {
   return whileSending(work, row, async (current) => {
     await settle(work, current, { state: 'cancelled' })

@@ -99,7 +99,7 @@ async function pushEstimate(
     if (end === 'next') continue
     tried.add(row.seq)
     if (end === 'later') continue
-    // Only a photo may leave something behind it that can go all the same.
+    // Behind a photo that got no answer others may still go out, behind a save or a deletion nothing can.
     if (end.kind !== 'unreachable' || !row.op.startsWith('photo.')) return end
     stop = end
   }
@@ -159,7 +159,7 @@ async function handleAnswer(
   else if (outcome.action === 'fail') await failOp(work, row, outcome)
   else if (outcome.action === 'conflict') {
     const server = outcome.kind === 'deleted_on_server' ? null : await serverVersion(work, row)
-    // Taken for the version that the phone knows, it would let the next save go over it.
+    // Taken for the version that the phone knows, this one would let the next save go over it.
     if (server && (await isReachedAnew(work, server))) {
       await holdBack(work, row)
       return 'blocked'

@@ -45,7 +45,7 @@ export async function rememberVersions(
   )
 }
 
-/** Read once more: what else is known of it by now stays. Inside the caller's transaction. */
+/** A version was read once more: what else is known of it by now stays. Inside the caller's transaction. */
 export async function hearAgain(
   db: DatabaseAdapter,
   version: ServerEstimate,
@@ -104,7 +104,7 @@ export async function listedEnd(db: DatabaseAdapter): Promise<number> {
   return (await selectRow<{ seq: number | null }>(db, sql, [PREFIX]))?.seq ?? 0
 }
 
-/** Everything has been compared with a feed that ends here. */
+/** Call it when everything has been compared with a feed that ends here. */
 export const forgetLaterEnds = (db: DatabaseAdapter, seq: number): Promise<void> =>
   db.run(
     `UPDATE meta SET value = json_remove(value, '$.listedAt')

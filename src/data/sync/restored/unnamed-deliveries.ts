@@ -53,7 +53,7 @@ export async function unnamedSent(db: DatabaseAdapter): Promise<Unnamed> {
 export interface UnnamedSave {
   opId: string
   estimateId: string
-  /** That it has made on the service. */
+  /** The revision that the save has made on the service. */
   revision: number
 }
 
