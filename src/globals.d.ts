@@ -51,7 +51,7 @@ declare global {
 
     // The phone's native side (platform/host and platform/phone-shell stand in for it).
     KORVANT_TAKE_PHOTO?: () => Promise<Blob | undefined>
-    /** bridges/room-capture.ts: this one and the next, where the phone's camera can lead. */
+    /** bridges/room-capture.ts: this one and the next, where the phone can record a walk through a room */
     KORVANT_CAPTURE_ROOM?: (request: RouteCaptureRequest) => Promise<RouteCaptureOutcome>
     KORVANT_LIST_CAPTURES?: (room: {
       estimateId: string

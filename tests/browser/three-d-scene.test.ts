@@ -305,7 +305,7 @@ test('the ceiling stays in the picture when the drawer or the phone gives it ano
   expect(await aroundScene()).toBe('none')
   await page.setViewportSize(SCREEN.viewport)
   await expect.poll(lens).toBe(before)
-  // From inside, that space is no part of the view.
+  // From inside, no light space surrounds the room: the page beside the scene is darker.
   expect(await aroundScene()).toMatch(/^rgb/)
   await frame.locator('#reset-camera').click()
   await expect.poll(aroundScene).toBe('none')

@@ -18,7 +18,7 @@ const typed = (id: string) => byId<HTMLInputElement>(id).value
 type SignIn = (refusal?: string) => Promise<void>
 
 let code: string | null = null
-/** Whoever is here may have an account already, and knows no other address. */
+/** The invited person may have an account already, and this link is the only address that he knows. */
 let isRefused = false
 
 /** Whoever is signed in has accepted an invitation already. */
@@ -72,7 +72,7 @@ export async function acceptInvitation(signIn: SignIn) {
     return signIn(ok ? undefined : reason)
   }
   tellInvited(reason)
-  // Signing in by itself would try a colleague's account wherever somebody new has picked that login.
+  // The page doesn't sign in by itself: the login may be a colleague's, and chosen anew by chance.
   isRefused ||= fateOf(answer) === 'refused'
   refreshInvitation()
 }

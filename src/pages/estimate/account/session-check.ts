@@ -25,7 +25,7 @@ export async function readSession(): Promise<Partial<ModuleSession> | null> {
   return ok && typeof data.loggedIn === 'boolean' ? data : null
 }
 
-/** Nothing goes out any more until `ask` has found out who is here. */
+/** After a sign-in or sign-out in another tab nothing goes out until `ask` has found out who is here. */
 export function followOtherTabs(ask: () => unknown) {
   onSessionOfOtherTab(() => {
     if (isInvited()) return // An invitation is for somebody new, whoever works in the other tab.

@@ -123,8 +123,8 @@ const newest: Record<ServiceField, { estimateId: string; revision: number; retur
 }
 
 /**
- * The answer to a request beside the saves, which has named its estimate. Nothing else of the document changes by it.
- * False: it tells nothing.
+ * Takes one field of the answer to a request beside the saves, which was about that estimate. Nothing else of the
+ * document changes by it. False: the answer tells nothing.
  */
 export function takeRouteAnswer(
   estimateId: string,

@@ -156,7 +156,7 @@ async function deleteRoomPhoto(home: FileHome, { id: photoId }: RoomPhoto) {
   photosBeingDeleted.delete(photoId)
   const { status, data } = answer
   const isTaken = takeRouteAnswer(estimateId, answer, 'photos')
-  // A colleague was faster, or an earlier answer was lost. A proxy's own 404 gives no reason.
+  // The photo is gone: a colleague was faster, or an earlier answer was lost. A proxy's own 404 gives no reason.
   const isGone = status === 404 && data.error
   if (!isTaken && !isGone) {
     lastFailure = TEXT.notDeleted(status === 0 ? TEXT.noConnection : data.error || TEXT.refused)
