@@ -17,10 +17,10 @@ import type {
   SolvedPoint,
 } from './types.ts'
 
-/** A tape is read to the centimetre. */
+/** A typed length may be this far off the solved one: a tape is read to the centimetre. */
 export const LENGTH_TOLERANCE_MM = 25
 
-/** tan 3° × 500 mm is about the same 25 mm, on a wall of about the shortest length. */
+/** On a wall of 500 mm, about the shortest, 3° shift the end by about `LENGTH_TOLERANCE_MM`. */
 const RIGHT_ANGLE_TOLERANCE_DEG = 3
 
 /** Below this sine, about 8.6°, a drawn corner is too straight to tell left from right. */
@@ -62,7 +62,7 @@ export function normaliseAngleDeg(degrees: number): number {
   return ((degrees % 360) + 360) % 360
 }
 
-/** Halves go up; a plain 0 even where the rounding yields a negative one. */
+/** Rounds halves up, and answers a plain 0 where `Math.round` answers a negative one. */
 export function roundWhole(value: number): number {
   return Math.round(value) + 0
 }
@@ -135,7 +135,7 @@ export function checkConfirmedRightAngles(
   return null
 }
 
-/** The distance to a point that was not solved is no number, and no number is within a tolerance. */
+/** The distance to a point that was not solved is NaN, which is within no tolerance. */
 function distanceBetween(solved: readonly SolvedPoint[]) {
   const byId = new Map(solved.map((point) => [point.id, point]))
   return (idA: string, idB: string) => {

@@ -45,7 +45,7 @@ export function placeCorners(
   return typeof place === 'function' ? place() : place
 }
 
-/** Answers what places the corners, each time with another one taken as drawn on the wrong side. */
+/** Answers a function that places the corners, each time with another one taken as drawn on the wrong side. */
 export function preparePlacing(
   points: readonly SketchPoint[],
   record: ContourMeasurement,

@@ -10,19 +10,18 @@ import { findOtherRoom, shiftsBetween, turnsAsDrawn } from './other-room.ts'
 import { isRightAngleConfirmed } from './record.ts'
 import type { ContourMeasurement, SolvedContour } from './types.ts'
 
-/** An ordinary slip of the tape. */
 export const TAPE_SLIP_MM = 5
 
 interface ShakyCorner {
   pointId: string
-  /** How far it may really lie from its place. */
+  /** How far the corner may really lie from its solved place. */
   shiftMm: number
 }
 
-/** Without a distance nothing speaks against the shape, but no number is left that could. */
+/** `shiftMm` is null where nothing speaks against the shape, but no number is left over that could. */
 type Doubt = ShakyCorner | { pointId: string; shiftMm: null }
 
-// The editor asks at every redraw.
+// Doubts are remembered, since the editor asks for them at every redraw.
 const doubts = new WeakMap<SolvedContour, Doubt | null>()
 
 export function findDoubt(
@@ -64,7 +63,7 @@ function findShakyCorner(
   if (!other) return sway
   const shifts = shiftsBetween(shape, other.spots)
   const shiftMm = Math.max(...shifts)
-  // A room that turns so only by a finger's error is told where there is nothing else to tell.
+  // A room that turns otherwise than drawn needs a finger's error, too: a swaying corner is the likelier doubt.
   if (sway && (sway.shiftMm > shiftMm || !turnsAsDrawn(points, other.spots))) return sway
   return { pointId: points[shifts.indexOf(shiftMm)]?.id ?? '', shiftMm }
 }
@@ -86,7 +85,7 @@ function findSwayingCorner(
 
 /**
  * With just as many numbers as the shape needs, a misread one gives another room in which all agree. The corner that
- * the fewest hold has a diagonal left.
+ * the fewest numbers hold still has an unmeasured diagonal.
  */
 function findUnchecked(points: readonly SketchPoint[], record: ContourMeasurement): Doubt | null {
   const constraints = collectFitConstraints(points, record)

@@ -39,7 +39,7 @@ export function evaluateMeasurementUncached(
   const points = readablePoints(storedPoints)
   if (!closed || points.length < 3) return { status: 'draft-open', message: TEXT.open }
   if (points.length > MAX_VERTICES) {
-    // Such a room is refused in the end anyway, but solving it first could take minutes.
+    // A room with too many corners is refused in the end anyway, but solving it first could take minutes.
     const fault = findContourFault(points.map(({ id }) => ({ id, xMm: 0, yMm: 0 })))
     if (fault) return fault
   }

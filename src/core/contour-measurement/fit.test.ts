@@ -49,7 +49,7 @@ test('the fast fit and suspect search answer as the plain ones do', () => {
 
 const searches: [spareDiagonals: number, isNamed: boolean][] = [
   [40, true],
-  [600, false], // Nobody measures so many, and the search would take seconds.
+  [600, false], // Nobody measures so many diagonals, and the search would take seconds.
 ]
 test.each(searches)(
   'a wrong number beside %i diagonals is looked for: %s',

@@ -24,7 +24,7 @@ import type {
 
 const ANGLE_REPORT_DEG = 0.2
 
-/** From here on a tape error of 5 mm can move a point by 4 cm: fixed on paper, but not reliably. */
+/** From here on a tape error of 5 mm can move a point by 4 cm: such a shape can't be relied on. */
 export const UNSTABLE_SENSITIVITY = 8
 
 const TEXT = {

@@ -8,7 +8,7 @@ import { distance } from './placing.ts'
 import { isRightAngleConfirmed, startingAt, withNeighbours } from './record.ts'
 import type { ContourMeasurement, SolvedContour } from './types.ts'
 
-/** By so much errors of the tape may make two lengths longer than the straight line. */
+/** Errors of the tape may make two lengths in one line longer than that line by this much. */
 const TOO_LONG_MM = 25
 
 export interface Sway {
@@ -40,7 +40,7 @@ export function findWeakness(
   return worst
 }
 
-/** From a short first wall even a firm room seems to sway at its far end: the longest wall is asked, too. */
+/** Measured from a short first wall even a firm room seems to sway at its far end: the longest is tried, too. */
 function findSway(
   points: readonly SketchPoint[],
   record: ContourMeasurement,
@@ -53,7 +53,7 @@ function findSway(
     const constraints = collectFitConstraints(walk, record)
     const { sensitivity, sensitivityIndex } = stabilityOf(startingAt(shape, first), constraints)
     if (sensitivity <= UNSTABLE_SENSITIVITY) return null
-    // A shape without any hold has none from the longest wall either.
+    // A shape that is not rigid is no firmer from the longest wall.
     if (sensitivityIndex < 0) break
     if (sensitivity < least.sensitivity)
       least = { pointId: walk[sensitivityIndex]?.id ?? looseId, sensitivity }

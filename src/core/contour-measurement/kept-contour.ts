@@ -20,9 +20,9 @@ import { isWithinLimits } from './suspects.ts'
 import type { ContourMeasurement } from './types.ts'
 
 /**
- * Whether the contour meets every typed length and marked angle as nearly as a correction may. Where the
- * solvers find none, that alone proves nothing: either the numbers themselves hold this one in place, or
- * an earlier version has solved it from them.
+ * Whether the contour meets every typed length and marked angle as nearly as a correction may. Where the solvers find
+ * no shape, that is not enough: the numbers themselves must hold this contour in place, or an earlier version must have
+ * solved it from them.
  */
 export function isKeptContour(
   contour: readonly ContourVertex[],
@@ -66,8 +66,8 @@ function meetsLengthsAsWell(
 }
 
 /**
- * As earlier versions solved it: from where the drawing shows the corners. On the way from there, the
- * numbers of some rooms seem to hold a shape that is free to give way once it is reached.
+ * Solves the room as earlier versions did: from where the drawing shows the corners. From there the fit takes some
+ * shapes for rigid that can still give way.
  */
 function fitFromDrawing(
   points: readonly SketchPoint[],

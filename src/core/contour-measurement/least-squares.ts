@@ -59,7 +59,7 @@ export function leastSquaresFit(
   return { points, residuals, cost, ...judgeStability(unknowns, variances) }
 }
 
-/** Of this very shape, whether or not it meets the measurements. */
+/** Judges this very shape, whether or not it meets the measurements. */
 export function stabilityOf(
   points: readonly XY[],
   constraints: readonly FitConstraint[],
@@ -109,7 +109,7 @@ interface Shape {
 
 interface Slope {
   matrix: Float64Array
-  /** Which way is down. */
+  /** The direction in which the sum of squares falls fastest. */
   descent: Float64Array
   damping: number
 }

@@ -4,10 +4,10 @@ import type { Turn } from './checks.ts'
 import type { XY } from './constraints.ts'
 import { distance, type KnownDistances, type Placed, placeByDistances } from './placing.ts'
 
-/** Corners that right angles and typed sides tie to each other, in a place of their own. */
+/** Corners that right angles and typed sides tie to each other, placed in a frame of the run's own. */
 type Run = ReadonlyMap<number, XY>
 
-/** Each stretch of walls between two corners that need not be right, as far as the drawing shows its turns. */
+/** Parts the walls into runs, which end at each corner that is not marked as right or shows no clear turn. */
 export function rightAngledRuns(
   turns: readonly (Turn | null)[],
   isRightAngle: readonly boolean[],
@@ -34,8 +34,8 @@ export function rightAngledRuns(
 }
 
 /**
- * Where the corners probably lie: for a fit to start from. Runs of right angles are placed as a whole, so
- * that none is folded over; `distances` hold those within them, too.
+ * Where the corners probably lie: for a fit to start from. Runs of right angles are placed as a whole, so that none is
+ * folded over; `distances` include those between the corners of a run.
  */
 export function placeLikely(
   alreadyPlaced: Placed,
@@ -53,7 +53,7 @@ export function placeLikely(
   return placeAsDrawn(placed, expected)
 }
 
-/** Within a run all corners know how far apart they are. */
+/** Adds the distances between all corners of a run, which follow from its sides and right angles. */
 export function withDistancesOf(runs: readonly Run[], distances: KnownDistances): KnownDistances {
   const all = distances.map((known) => new Map(known))
   for (const run of runs)

@@ -50,7 +50,7 @@ export function evaluateMixedMeasurement(
   if ('status' in start) return start
   const answer = judgeStart(points, record, constraints, start)
   const { status, solved } = answer
-  // One corner on the wrong side is enough for a room that meets every number and turns inside out.
+  // One corner placed on the wrong side can give a room that meets every number, but turns otherwise than drawn.
   const isSettled = solved
     ? turnsAsDrawn(points, solved.points.map(toXY), CLEAR_BEND_SINE)
     : status === 'needs-diagonals'
@@ -124,7 +124,7 @@ function isExact(spots: readonly XY[], constraints: readonly FitConstraint[]): b
   })
 }
 
-/** The fit only judges the stability here: a shape that meets every number may still be near hinged. */
+/** The fit only judges the stability here: a shape that meets every number may still give way. */
 function stepByStepResult(
   points: readonly SketchPoint[],
   record: ContourMeasurement,

@@ -13,7 +13,7 @@ interface Factor {
 /** Share of the largest entry below which a pivot counts as none. */
 const RANK_TOLERANCE = 1e-10
 
-/** Unknowns that no measurement touches stay where they are. */
+/** No measurement touches an unknown whose entry on the diagonal is no larger than this. */
 const UNTOUCHED = 1e-28
 
 /** Adds up what every constraint says about every pair of unknowns. */
@@ -53,7 +53,7 @@ export function buildSlope(
   return slope
 }
 
-/** For a step: damping holds it back, and unknowns that no measurement touches stay where they are. */
+/** Damping shortens the step, and unknowns that no measurement touches stay where they are. */
 export function factoriseDamped(unknowns: Unknowns, matrix: Float64Array, damping: number): Factor {
   return factorise(unknowns, matrix, (diagonal, taken) => {
     const pivot = diagonal + damping * (diagonal + 1e-6) - taken
@@ -119,13 +119,13 @@ export function findVariances(unknowns: Unknowns, matrix: Float64Array): Float64
   let scale = 1e-12
   for (let row = 0; row < count; row++)
     scale = Math.max(scale, matrix[(rowStart[row] as number) + row] as number)
-  // Rounding can leave less than nothing of a pivot; it then counts as barely held.
+  // Rounding can make a pivot negative; its unknown then counts as barely held.
   const factor = factorise(unknowns, matrix, (diagonal, taken) => {
     return 1 / Math.sqrt(Math.max(diagonal - taken, scale * Number.EPSILON))
   })
   const variances = invertDiagonal(unknowns, factor)
-  // Where every direction is held this firmly, elimination in any order finds all its pivots.
-  // Nearer to the limit the order decides, and only elimination itself keeps to the rule.
+  // Where every direction is held this firmly, elimination in any order finds all its pivots. Nearer to the limit the
+  // order matters, and elimination in walk order decides.
   const spread = variances.reduce((sum, variance) => sum + variance, 0)
   const isClearlyHeld = 1 / spread > scale * RANK_TOLERANCE * Math.sqrt(count)
   const isHeld =

@@ -76,7 +76,7 @@ export function findOtherRoom(
   return null
 }
 
-/** Begins at each run of walls in turn: it decides from which corners the others are placed. */
+/** Begins at each run of walls in turn, since the first wall decides from which corners the others are placed. */
 function* guessRooms(points: readonly SketchPoint[], record: ContourMeasurement): Generator<Guess> {
   let count = 0
   for (const [first, { id }] of points.entries()) {
@@ -84,7 +84,7 @@ function* guessRooms(points: readonly SketchPoint[], record: ContourMeasurement)
     const walk = startingAt(points, first)
     const place = preparePlacing(walk, record, collectFitConstraints(walk, record))
     if (typeof place !== 'function') continue
-    // The second corner of the first wall holds the others and can't be misdrawn: that guess is the room as drawn.
+    // The first wall's end can't be misdrawn, since it holds the others: that guess is the room as drawn.
     for (let misdrawn = 1; misdrawn < walk.length; misdrawn++) {
       if (++count > MOST_GUESSES) return
       const { placed, likely } = place(misdrawn)

@@ -66,7 +66,7 @@ export function followRightAngles(
   return directions
 }
 
-/** Where both walks meet, the backward one counts; a disagreement shows when all is compared. */
+/** Where the walks forwards and backwards meet, the latter counts; a disagreement shows when all is compared. */
 export function walkDirections(
   directions: readonly (number | null)[],
   distances: KnownDistances,

@@ -207,7 +207,7 @@ function sumOfSquares(values: readonly number[]): number {
   return values.reduce((sum, value) => sum + value * value, 0)
 }
 
-/** Leaves out each constraint in turn, to the very end. */
+/** Leaves out each constraint in turn, and gives up no fit early. */
 export function plainSuspectSearch(
   constraints: readonly FitConstraint[],
   failedFit: { points: readonly XY[] },

@@ -97,7 +97,7 @@ test('a free hand that came near a right angle by chance has measured none', () 
   const byHand = square.map((point, i) => (i === 1 ? { ...point, y: point.y + 1 } : point))
   const { angles } = presumeRightAnglesFromSketch(lShape.record, byHand, true)
   expect(Object.keys(angles)).toEqual(['p3', 'p4', 'p5', 'p6'])
-  // It may still have been meant, and is asked for.
+  // The corners may still have been meant as right angles, and the measurer is asked.
   expect(sketchRightAngleVertexIds(byHand)).toHaveLength(6)
 })
 

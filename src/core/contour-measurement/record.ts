@@ -7,7 +7,7 @@ import type { ContourMeasurement, MeasuredLength } from './types.ts'
 export const MIN_EDGE_INPUT_MM = 50
 export const MAX_EDGE_INPUT_MM = 500_000
 
-/** So near a corner may have been meant as a right angle: the measurer is asked. */
+/** A corner this near to 90° may have been meant as a right angle: the measurer is asked. */
 const SKETCH_RIGHT_ANGLE_TOLERANCE_DEG = 1
 /** Perpendicular drawing is exact to a millionth of a degree; a free hand hardly ever comes this near. */
 const DRAWN_SQUARE_TOLERANCE_DEG = 0.05

@@ -29,7 +29,7 @@ import type {
 /** Misclosure of an axis that is left to the closing side instead of being called a contradiction. */
 const CLOSURE_TOLERANCE_MM = 15
 
-/** How far the drawn turns may add up from a full round. */
+/** How far the sum of the drawn turns may be from a full round. */
 const TURN_SUM_TOLERANCE_DEG = 20
 
 /** Stands in for a side of unknown length where the fit only needs a place to start from. */

@@ -91,7 +91,7 @@ export function randomRoom(seed: number, wishes: RoomWishes): SampleRoom {
   return room
 }
 
-/** Mulberry32, a small generator of even numbers from 0 to 1. */
+/** Mulberry32, a small generator of evenly spread numbers from 0 to 1. */
 export function seededRandom(seed: number): () => number {
   let state = seed
   return () => {

@@ -22,7 +22,7 @@ const PACE_MARGIN = 3
 /** With no more measurements than this the search is short enough to let every fit run its course. */
 const SHORT_SEARCH = 30
 
-/** More than a room with all its sides, angles and diagonals; what holds thousands was never measured. */
+/** Nobody takes more numbers of one room, and a search among thousands would take too long. */
 const MAX_SEARCHED = 300
 
 export interface Suspect {
@@ -67,7 +67,7 @@ export function findSuspectMeasurement(
     const giveUp =
       constraints.length > SHORT_SEARCH ? watchPace(others, costToBeat, failedFit.cost) : undefined
     const fit = settle(failedFit.points, others, remaining, giveUp)
-    // Without its mark a folded corner would fit, and the measurer be asked to take the mark away.
+    // A corner that folds over without its mark would fit, and the measurer be asked to take the mark away.
     const isSound = fitWithinLimits(fit, others) && isTurnedAsDrawn(fit.points, constraint)
     if (!isSound || !findVariances(remaining, fit.matrix)) continue
     candidates.push({ constraint, expected: valueAt(fit.points, constraint), cost: fit.cost })
@@ -98,9 +98,9 @@ function misfitShare(fit: Measured, constraint: FitConstraint, index: number): n
 }
 
 /**
- * Most fits without one right number creep along for hundreds of steps and still fail. This ends
- * those that will come neither within limits nor below the cost at which they would matter. A fit
- * that has shed half of the misfit may be without the culprit, and is left to run its course.
+ * Most fits that leave out a right number creep along for hundreds of steps and still fail. Those that will come
+ * neither within limits nor below the cost at which they would matter are ended here. A fit that has shed half of the
+ * misfit may be without the culprit, and is left to run its course.
  */
 function watchPace(
   constraints: readonly FitConstraint[],

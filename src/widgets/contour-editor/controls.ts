@@ -158,7 +158,7 @@ function refreshSidePanel({ sidePanel, sideLabel, sideInput }: Layout, state: Ed
 function refreshDiagonals(layout: Layout, state: EditorState) {
   const { diagonalPanel, diagonalSelect, diagonalSummary, diagonalInput } = layout
   const pairs = diagonalPointPairs(presentSketch(state))
-  // The number of corners settles the pairs, and no two numbers give equally many.
+  // The pairs follow from the number of corners, so a list of the same length still holds.
   const isListed = pairs.length === diagonalSelect.options.length
   if (!isListed) {
     diagonalSelect.replaceChildren(
@@ -175,7 +175,7 @@ function refreshDiagonals(layout: Layout, state: EditorState) {
   setText(diagonalSummary, TEXT.diagonals(typed.length))
 }
 
-/** The message sends the eye to the list, but only once the last length is typed to its end. */
+/** The status line asks for a diagonal: their list opens, but only once the last length is typed to its end. */
 function offerDiagonals({ diagonalPanel }: Layout, state: EditorState, { evaluation }: Shape) {
   const room = { sketch: presentSketch(state), measurement: presentMeasurement(state) }
   if (state.hasSeenDiagonals || state.previewMeasurement) return

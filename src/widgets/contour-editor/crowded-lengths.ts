@@ -4,14 +4,14 @@
 import type { Position } from '../../core/contour-sketch/index.ts'
 import { type Mark, PILL_HEIGHT_PX, type Wall } from './pieces.ts'
 
-/** A length takes as much room as round spots along its middle that lie so close together. */
+/** A length takes as much room as round spots along its middle, this far apart. */
 const SPOT_PX = 8
 /** From a corner up to the middle of its letter, which may stand on another wall. */
 const LETTER_UP_PX = 19
-/** From the middle of a letter to that of a length that leaves it readable. */
+/** Nearer to a letter than this, middle to middle, a length would hide it. */
 const LETTER_GAP_PX = 13
 
-/** The marks as they stand at this scale. What was moved comes last: it may need the place of a corner's dot. */
+/** The marks as they stand at this scale. Lengths moved onto their walls come last, to lie above the corners' dots. */
 export function partLengths(marks: readonly Mark[], scale: number): Mark[] {
   const lengths = marks.flatMap((mark) => placesOf(mark, scale))
   const letters = lengths.map(({ letter }) => [letter])
@@ -29,7 +29,7 @@ export function partLengths(marks: readonly Mark[], scale: number): Mark[] {
   return [...others, ...Array.from(onWalls, ({ beside, ...mark }) => mark)]
 }
 
-/** None for what is no wall's length. */
+/** Where a wall's length stands, and where it would on the wall itself; empty for all other marks. */
 function placesOf(mark: Mark, scale: number) {
   const { wall, beside } = mark
   if (!wall || !beside) return []
@@ -54,7 +54,7 @@ function spotsOn(wall: Wall, scale: number): Position[] {
   })
 }
 
-/** At most a pill's height: what stands farther apart is not in the way. */
+/** Answers at most a pill's height: what stands farther apart is not in the way. */
 function gapBetween(spots: Position[], taken: Position[][]): number {
   let gap = PILL_HEIGHT_PX
   for (const others of taken)

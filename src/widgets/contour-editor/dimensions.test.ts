@@ -37,7 +37,7 @@ function measuring() {
   enterMeasureMode(state)
   return state
 }
-/** L-shaped, with its corners alone. */
+/** An L-shaped room of which nothing is measured yet. */
 function unmeasured() {
   const { points } = measuredRoom([
     [0, 0],

@@ -59,7 +59,7 @@ function refuse(state: EditorState, field: Field, reason: string): false {
 
 export function enterMeasureMode(state: EditorState) {
   if (!presentSketch(state).closed) return
-  // Pressed again in the middle of a number, the button must not lose it.
+  // The mode's button, pressed again in the middle of a number, must not lose it.
   if (state.previewMeasurement) keepNewlyTyped(state)
   state.mode = 'measure'
   if (isUnmeasured(state)) presumeRightAngles(state)
@@ -68,7 +68,7 @@ export function enterMeasureMode(state: EditorState) {
   state.wantsFit = true
 }
 
-/** Corners without a mark are slanted ones as soon as anything else has been said of the room. */
+/** Once a length is typed or an angle chosen, a corner without a mark counts as a slanted one. */
 function isUnmeasured(state: EditorState): boolean {
   const { edges, diagonals = {} } = presentMeasurement(state)
   return !state.hasChosenAngles && Object.keys({ ...edges, ...diagonals }).length === 0
@@ -112,8 +112,8 @@ export function applyCurrentMeasureInput(state: EditorState): boolean {
 }
 
 /**
- * For steps that only lead away from the field. They leave an unchanged length alone: keeping it once
- * more would take back the measurement's confirmation, and the room would be a draft again.
+ * Keeps what was typed before a step leads away from the field. An unchanged length is left alone: keeping it once more
+ * would take back the measurement's confirmation, and the room would be a draft again.
  */
 function keepNewlyTyped(state: EditorState) {
   if (state.previewDiagonalKey && !applyDiagonalInput(state)) return
@@ -165,7 +165,7 @@ export function switchLengthUnit(state: EditorState) {
 
 /** An unfinished 2 meant as metres must never be read again as 2 centimetres. */
 export function refillInNewUnit(state: EditorState) {
-  // What was refused stays refused, but the advice is about the next number.
+  // A refusal stays on the status line, but its advice on typing speaks of the new unit.
   for (const unit of LENGTH_UNITS)
     state.statusMessage = state.statusMessage.replace(lengthUnitHint(unit), lengthUnitHint())
   forgetTypedLength(state)
@@ -188,7 +188,7 @@ export function markAllRight(state: EditorState) {
   keepingTypedLength(state, () => markAllAnglesRight(state))
 }
 
-/** A step forgets what is half-typed; here the number still stands in its field and still counts. */
+/** Steps forget a half-typed length. When a corner is marked, it still stands in its field and still counts. */
 function keepingTypedLength(state: EditorState, step: () => void) {
   const typeAgain = state.previewDiagonalKey ? typeDiagonal : typeSide
   const isTyping = state.previewMeasurement !== null
@@ -201,7 +201,7 @@ function keepingTypedLength(state: EditorState, step: () => void) {
 
 // --- Diagonals
 
-/** Its number still stands in its field, and the room is confirmed by what the fields show. */
+/** The side's number still stands in its field, and the room is confirmed by what the fields show. */
 function keepHalfTypedSide(state: EditorState) {
   if (state.previewMeasurement && !state.previewDiagonalKey) keepNewlyTyped(state)
 }
@@ -298,7 +298,7 @@ export function stepBack(state: EditorState) {
   state.wantsFit = true
 }
 
-/** The 4 of a 400 is no length yet, and stands in its field alone. */
+/** Also true for what is no length yet: the 4 of a 400 stands in its field alone. */
 function isHalfTyped(state: EditorState): boolean {
   if (state.previewSketch || state.previewMeasurement) return true
   if (state.mode !== 'measure') return false

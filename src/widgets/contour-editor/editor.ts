@@ -102,7 +102,7 @@ export function openContourEditor(options: ContourEditorOptions = {}): { close: 
     close()
     onSave?.(state.history.present)
   }
-  /** Half a number is no length, and its other half would be read in the next unit. */
+  /** Another window has changed the unit: the other half of a number would be read in the new one. */
   function interruptLength() {
     forgetTypedLength(state)
     for (const field of [layout.sideInput, layout.diagonalInput]) field.blur()
@@ -112,7 +112,7 @@ export function openContourEditor(options: ContourEditorOptions = {}): { close: 
     screen.render()
     tellOfStep()
   }
-  /** A step back and Escape are easily made by accident, unlike a press on "Отмена". */
+  /** Escape and the browser's "back" are easily pressed by accident, unlike "Отмена". */
   function leave() {
     if (!isChanged(state) || window.confirm(TEXT.leave)) cancelAndClose()
   }
@@ -174,7 +174,7 @@ function wireControls(editor: Editor) {
   ]
   for (const [control, action] of clicks)
     control.addEventListener('click', () => {
-      // A key can press it in mid-drag, and take away the very corner that is being dragged.
+      // A key can press the control in mid-drag, and take away the very corner that is being dragged.
       editor.state.gesture = { kind: 'idle' }
       act(action)
     })
@@ -194,7 +194,7 @@ function wireControls(editor: Editor) {
   keepKeyboardOpen(layout)
 }
 
-/** It opens at the end of a toolbar that is mostly full; by itself, it leaves the length's field in sight. */
+/** The diagonals end a toolbar that is mostly full: opened unasked, they leave the length's field in sight. */
 function wireDiagonalPanel({ state, layout }: Editor) {
   const { diagonalPanel, diagonalSummary, sidePanel } = layout
   let top: HTMLElement = sidePanel

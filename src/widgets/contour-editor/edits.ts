@@ -70,8 +70,8 @@ export function commitMove(
 }
 
 /**
- * What is left when the page ends now: of a half-typed 305 the 30 would count as measured. A step takes back
- * the confirmation; undone to the beginning, the drawing is again the one that was opened.
+ * What is kept in case the page ends now, without half-typed numbers: of a 305 the 30 would count as measured. A step
+ * takes back the confirmation; undone to the beginning, the drawing is again the one that was opened.
  */
 export function drawingSoFar({ history }: EditorState): Drawing {
   const { past, present } = history
@@ -79,7 +79,7 @@ export function drawingSoFar({ history }: EditorState): Drawing {
   return { ...present, measurement: { ...present.measurement, confirmed: false } }
 }
 
-/** Since the editor was opened. */
+/** Whether anything was drawn or typed since the editor was opened. */
 export const isChanged = ({ history, previewSketch, previewMeasurement }: EditorState) =>
   history.past.length > 0 || previewSketch !== null || previewMeasurement !== null
 
@@ -99,7 +99,7 @@ export function redo(state: EditorState) {
   travel(state, redoHistory(state.history), 1)
 }
 
-/** A step about a single length leads to its side, or so many sides on: there the measurer types next. */
+/** Undoing a single length leads to its side, redoing it to the next one: there the measurer types on. */
 function travel(state: EditorState, history: EditorState['history'], sidesOn: number) {
   const former = state.history.present
   const active = activeSide(state)

@@ -42,7 +42,7 @@ function drawing() {
   return state
 }
 
-/** The same, closed and with its first side measured, while corners are being moved. */
+/** The drawn square, closed and with its first side measured, while corners are being moved. */
 function editing() {
   const state = drawing()
   closeContour(state)

@@ -98,7 +98,7 @@ function pinch(state: EditorState, gesture: Extract<Gesture, { kind: 'pinching' 
   bringUnder(state, held, mid)
 }
 
-/** Of the two fingers that have been down the longest. */
+/** Distance and middle of the two fingers that have been down the longest. */
 function spread({ activePointers }: EditorState) {
   const [a, b] = [...activePointers.values()] as [Position, Position]
   return { distance: distance(a, b) || 1, mid: { x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 } }
@@ -135,7 +135,7 @@ function tapToDraw(state: EditorState, at: Position) {
   const isOn = (point: Position | undefined, radiusPx: number) =>
     point !== undefined && distance(sketchToScreen(state, point), at) <= radiusPx
   if (points.length >= 3 && isOn(points[0], CLOSE_FIRST_POINT_RADIUS_PX)) closeContour(state)
-  // The second tap of two would set a corner that hides below the first.
+  // The second half of a double tap would set a corner that hides below the first.
   else if (!isOn(points.at(-1), TAP_MOVE_THRESHOLD_PX)) addPointAt(state, screenToSketch(state, at))
 }
 

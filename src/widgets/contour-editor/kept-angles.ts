@@ -11,7 +11,7 @@ import type { Position } from '../../core/contour-sketch/index.ts'
 import type { SketchPoint, UndoHistory } from '../../core/contour-sketch/types.ts'
 import type { Drawing, EditorState } from './state.ts'
 
-/** A finger drops a corner so far beside its place. At the end of a short wall, less than that means a slant. */
+/** A finger drops a corner so far beside its place. On a short wall less than that, a share of it, means a slant. */
 const SLIP_PX = 8
 const SLIP_SHARE = 1 / 7
 
@@ -38,7 +38,7 @@ export function keepTrueAngles(
   }, measurement)
 }
 
-/** Only who says which corners are right changes the marks and not the outline. */
+/** A step that changes the marks and not the outline is the measurer's own word on which corners are right. */
 function lastMarked({ past, present }: UndoHistory<Drawing>): Drawing {
   const drawings = [...past, present]
   const isMarking = ({ sketch, measurement }: Drawing, index: number) => {
@@ -49,8 +49,8 @@ function lastMarked({ past, present }: UndoHistory<Drawing>): Drawing {
 }
 
 /**
- * As seen from their corner. A new point in the middle of a wall leaves it whole: a short piece of a slanted wall would
- * pass for a straight one.
+ * Both walls as seen from their corner. A new point in the middle of a wall leaves it whole: a short piece of a slanted
+ * wall would pass for a straight one.
  */
 function wallsAt(
   { id }: SketchPoint,

@@ -42,7 +42,7 @@ test.each([
 test.each([
   { canvas: 'alone on the screen', height: 600, depthMm: 1200, onWalls: [] },
   { canvas: 'beside a keyboard', height: 200, depthMm: 1200, onWalls: ['length-p3|p4'] },
-  // The longer wall is upright, and there stands a corner's letter.
+  // The upright wall is the longer one here, but a corner's letter stands on it.
   { canvas: 'where a letter is in the way', height: 200, depthMm: 1300, onWalls: ['length-p3|p4'] },
 ])('the lengths of an inner corner do not cover each other $canvas', (drawn) => {
   const { height, depthMm, onWalls } = drawn

@@ -60,7 +60,7 @@ interface Scene {
   unit: ReturnType<typeof getLengthUnit>
 }
 
-/** In sketch units, so that moving and zooming the view asks for no new drawing. */
+/** The marks are in sketch units, so that moving and zooming the view asks for no new drawing. */
 export function describeDrawing(state: EditorState): Mark[] {
   const shape = shownShape(state)
   const scene: Scene = {
@@ -108,7 +108,7 @@ function drawFloor({ corners, closed }: Scene): Mark[] {
 
 // --- Diagonals
 
-/** The chosen one, and any that is said to be wrong: its length is to be found at a glance. */
+/** Only the chosen diagonal is drawn, and any that is said to be wrong: its length is to be found at a glance. */
 function drawDiagonals(scene: Scene): Mark[] {
   const { state, corners, closed, isMeasuring, conflicts } = scene
   if (!isMeasuring || !closed || corners.length <= 3) return []

@@ -86,7 +86,7 @@ const TEXT = {
 
 type Branch = (evaluation: MeasurementEvaluation, room: MeasuredSketch) => string | null
 
-/** The first that has something to say speaks; one that lacks a letter stays silent. */
+/** The first branch that answers a message counts; one that finds no letter for its point or side answers none. */
 const BRANCHES: Branch[] = [
   ({ solved, status }, room) =>
     status === 'solved' && solved ? describeSolved(solved, room) : null,
@@ -125,7 +125,7 @@ export function describeSolved(solved: SolvedContour, room: MeasuredSketch): str
   return `${message} ${describeDoubt(solved, room)}`.trim()
 }
 
-/** What whoever takes the measurement over has to know of it; mostly nothing. */
+/** Corrections and doubts that go with an unconfirmed measurement into the room; mostly none. */
 export const describeDoubts = (solved: SolvedContour, room: MeasuredSketch): string =>
   `${describeCorrections(solved, room)} ${describeDoubt(solved, room)}`.trim()
 
@@ -200,7 +200,7 @@ function describeMissingPoints(
   return TEXT.missingNear(points) + TEXT.markAngles(where)
 }
 
-/** Drawn square, and not marked as such. */
+/** Corners drawn square, but not marked as such. */
 const unmarkedRightAngles = ({ sketch, measurement }: Omit<MeasuredSketch, 'unit'>) =>
   sketchRightAngleVertexIds(sketch.points).filter((id) => !measurement.angles[id])
 

@@ -13,7 +13,7 @@ export interface Mark {
   at?: Position
   /** How far from there it stands, at any scale. */
   beside?: Position
-  /** Whose length it is. */
+  /** The wall whose length the mark shows. */
   wall?: Wall
 }
 
@@ -62,7 +62,7 @@ export function pillLabel({ key, angleDeg, text, ...look }: Pill): Mark {
   }
 }
 
-/** Never upside down. */
+/** A text runs along its line, but never upside down. */
 export function labelAngleDeg(dx: number, dy: number): number {
   const angleDeg = (Math.atan2(dy, dx) * 180) / Math.PI
   if (angleDeg > 90) return angleDeg - 180
@@ -101,5 +101,5 @@ export const circleMark = (key: string, r: number, look: Mark['attributes']): Ma
 
 export const moveTo = ({ x, y }: Position) => `translate(${round(x)} ${round(y)})`
 
-/** Finer than any screen, also at the greatest scale. */
+/** Thousandths are finer than any screen, also at the greatest scale. */
 export const round = (value: number) => Math.round(value * 1000) / 1000

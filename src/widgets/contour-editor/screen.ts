@@ -17,7 +17,7 @@ import {
 } from './state.ts'
 import { type CanvasArea, fitToView, isInSight } from './view.ts'
 
-/** Up to here even lengths that contradict each other are reckoned within the frame of the key. */
+/** Up to so many corners a room is solved within one frame, even if its lengths contradict each other. */
 const QUICK_CORNERS = 12
 /** No phone held upright is lower, unless its keyboard is open. */
 const UPRIGHT_PHONE_PX = 540
@@ -71,8 +71,8 @@ export function createScreen(layout: Layout, state: EditorState) {
   /** A finger on the canvas moves the drawing, and at most ends the last action's message. */
   function renderMove() {
     if (state.statusMessage !== lastMessage) return render()
-    // Not only the view moves with a dragged corner; and the lengths of an open outline keep away
-    // from the canvas's own corner.
+    // A dragged corner changes the drawing, not only the view; and the lengths of an open outline keep away from the
+    // canvas's own corner.
     const isNew = state.gesture.kind === 'dragging' || !presentSketch(state).closed
     showDrawing(isNew ? describeDrawing(state) : lastDrawing)
   }
@@ -102,7 +102,7 @@ export function createScreen(layout: Layout, state: EditorState) {
     render,
     /** However many moves a finger makes, one redraw a frame shows them all. */
     renderNextFrame: () => later.atNextFrame(renderMove),
-    /** The key must show at once: a large room is reckoned when it stands on the screen. */
+    /** The typed digit must show at once: a large room is solved only when it stands on the screen. */
     renderAfterKey: () => {
       const isQuick = presentSketch(state).points.length <= QUICK_CORNERS
       if (isQuick || state.mode !== 'measure') render()
@@ -138,7 +138,7 @@ function measureCanvas({ canvasWrap, statusArea }: Layout): CanvasArea {
   return { width, height, covered: Math.max(0, height - statusArea.offsetTop) }
 }
 
-/** The next number simply replaces the old one. After the last, the keyboard gives way to the plan. */
+/** The field's text is selected: the next number replaces it. After the last, the keyboard gives way to the plan. */
 function placeFocus(layout: Layout, state: EditorState) {
   const { sideInput, sidePanel } = layout
   const wish = state.focusWish
@@ -192,7 +192,7 @@ function keepClearOfKeyboard(overlay: HTMLElement): () => void {
   }
 }
 
-/** At most one task is waiting; a new one takes the place of the old. */
+/** At most one task is waiting: `afterNextFrame` replaces it, `atNextFrame` leaves it. */
 function createAppointment() {
   let frame = 0
   let timer: ReturnType<typeof setTimeout> | undefined

@@ -35,7 +35,7 @@ export type Gesture =
 export interface EditorState {
   history: UndoHistory<Drawing>
   mode: Mode
-  /** Right angles while drawing. */
+  /** While drawing, each new side stands at a right angle to the one before. */
   snapEnabled: boolean
   snappedPointIds: Set<string>
 
@@ -44,7 +44,7 @@ export interface EditorState {
   offsetY: number
   /** Asks the next redraw to bring the whole shape into sight. */
   wantsFit: boolean
-  /** The same, if a corner is out of sight. */
+  /** Asks for the same, if a corner is out of sight. */
   wantsSight: boolean
   /** The view still is as it was fitted, so it may be fitted again when the canvas changes size. */
   isFitted: boolean
@@ -75,7 +75,7 @@ export interface EditorState {
   typed: Record<Field, string>
   /** The chosen pair of points in the list of diagonals, such as "0-2". */
   diagonalChoice: string
-  /** Their section was opened for the measurer, or by him: since then it is his to open and close. */
+  /** The list of diagonals was opened for the measurer, or by him: since then it is his to open and close. */
   hasSeenDiagonals: boolean
   /** Where the keyboard should go after the next redraw. */
   focusWish: 'next-length' | 'side' | null
@@ -172,7 +172,7 @@ interface Reckoning {
   evaluation: MeasurementEvaluation
 }
 
-// A pan asks sixty times a second about the same numbers, and even finding them again takes time.
+// A pan asks sixty times a second about the same numbers, and even the solver's own cache takes time.
 const reckonings = new WeakMap<ContourMeasurement, Reckoning>()
 
 export function reckon(sketch: ContourSketch, measurement: ContourMeasurement): Reckoning {
