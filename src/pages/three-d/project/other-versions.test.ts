@@ -54,6 +54,32 @@ test('a save whose answer lacks the furniture brings its version only', async ()
   expect((await sentBySaving()).obstacles).toHaveLength(1)
 })
 
+test.each([
+  ['its own', project(ID, 5, { name: 'Кухня' }), 5],
+  ["a colleague's", project(ID, 6, { name: 'Зал' }), 4],
+])(
+  'after a save whose answer names no version, %s in the list is what the next one goes by',
+  async (_whose, inList, expectedRevision) => {
+    for (const answered of [
+      { ...project(ID, 5, { name: 'Кухня' }), revision: undefined },
+      { id: ID },
+    ]) {
+      state.screen.projects = []
+      openProject(project(ID, 4))
+      edit({ name: 'Кухня' })
+      const saving = saveProject()
+      page.listed = [inList]
+      await page.last().answer(200, { project: answered })
+      await saving
+      edit({ height: 3 })
+      const next = saveProject().catch(() => {})
+      expect(page.last().body).toMatchObject({ expectedRevision })
+      await page.last().answer(409)
+      await next
+    }
+  },
+)
+
 test('removed furniture stays away, and a date stays known, though the answer to the save leaves both out', async () => {
   const updatedAt = '2026-05-04T08:00:00Z'
   page.listed = [furnished(4, { updatedAt }), project(OTHER, 1)]

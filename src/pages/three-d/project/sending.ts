@@ -130,14 +130,19 @@ async function unlessStored(
  */
 async function filledIn(
   project: ThreeDProject,
-  { method, design, room }: Sending,
+  { method, design, room, question }: Sending,
 ): Promise<ThreeDProject> {
-  const { id, revision, updatedAt } = project
-  const told = isWhole(project) ? project : { id, revision, ...(updatedAt && { updatedAt }) }
-  // The list tells of the new project's photos.
-  if (told !== project && method === 'POST') await reloadListQuietly()
+  const { id, updatedAt } = project
+  const isNew = method === 'POST'
+  const told = isWhole(project) ? project : { id, ...(updatedAt && { updatedAt }) }
+  // The list tells of the new project's photos, and which version the answer speaks of.
+  if (!project.revision || (told !== project && isNew)) await reloadListQuietly()
+  const known = listed(id)
+  /** Named by the next save, a colleague's version would be undone by it without a word. */
+  const isOurs = () => isNew || (known && designTest(known)(design, room.roomSpec))
+  const revision = project.revision ?? (isOurs() ? known?.revision : question.revision)
   const unknown = { referencePhotos: [], updatedAt: '' }
-  return { ...unknown, ...room, ...listed(id), ...bodyOf(design), ...told }
+  return { ...unknown, ...room, ...known, ...bodyOf(design), ...told, revision } as ThreeDProject
 }
 
 /** A project that was made without an answer stands in the list: asked for anew, it would be there twice. */
