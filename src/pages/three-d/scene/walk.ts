@@ -3,7 +3,7 @@
 
 import type { View } from '../../../scene/view/index.ts'
 import { byId } from '../../../widgets/dom.ts'
-import { cameraInputBlocked, isLocked, setMode } from '../activity.ts'
+import { cameraInputBlocked, isLocked, isPageLocked, setMode } from '../activity.ts'
 import { operations } from '../operations.ts'
 import { state } from '../state.ts'
 import type { SceneCamera } from './camera.ts'
@@ -15,6 +15,7 @@ export type Walk = ReturnType<typeof createWalk>
 const TEXT = {
   publishing: 'Дождитесь завершения публикации.',
   capturing: 'Дождитесь подготовки снимка.',
+  updating: 'Дождитесь обновления комнаты.',
   marking: 'Завершите отметку точек или защищённой зоны.',
   moving: 'Завершите перемещение предмета.',
   matching: 'Закройте совмещение с фото, чтобы пройтись по комнате.',
@@ -173,9 +174,11 @@ export function createWalk({ view, camera, room, heldActions, letGo }: Options) 
   }
 }
 
-function refusal(): string {
+/** Empty: a walk may begin. */
+export function refusal(): string {
   if (isLocked('publish')) return TEXT.publishing
-  if (isLocked('capture', 'copy', 'update')) return TEXT.capturing
+  if (isLocked('capture')) return TEXT.capturing
+  if (isPageLocked()) return TEXT.updating
   if (state.work.photoTool !== null) return TEXT.marking
   if (isLocked('drag', 'gizmo')) return TEXT.moving
   return state.work.mode === 'photo' ? TEXT.matching : ''

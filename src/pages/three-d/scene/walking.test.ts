@@ -1,8 +1,13 @@
 import { expect, test } from 'vitest'
+import { leaveAsFound } from '../../../../tests/state-as-found.ts'
 import { built, vertices } from '../../../core/room-spec/sample-rooms.ts'
 import { createWalkSpace } from '../../../core/room-walk.ts'
+import { writableState as state } from '../state.ts'
+import { refusal } from './walk.ts'
 import { walkActionOf } from './walk-input.ts'
 import { type Eye, lookedAround, risen, type WalkAction, walked, walkedAhead } from './walking.ts'
+
+leaveAsFound(state)
 
 const corner = '0 0, 5000 0, 5000 2000, 2000 2000, 2000 5000, 0 5000'
 const space = createWalkSpace(
@@ -78,3 +83,11 @@ test.each([
   ['KeyX', 'x', undefined],
   ['', 'constructor', undefined],
 ])('key "%s" "%s" → %s', (code, key, action) => expect(walkActionOf({ code, key })).toBe(action))
+
+test.each(['open', 'update'] as const)(
+  'nobody begins a walk in a room that is about to be replaced: %s',
+  (name) => {
+    state.work = { ...state.work, locks: new Set([name]) }
+    expect(refusal()).toBe('Дождитесь обновления комнаты.')
+  },
+)
