@@ -2,7 +2,7 @@
 
 import sharp from 'sharp'
 import type { Finish } from '../../../src/core/design-commands/types.ts'
-import type { Size } from './pixels.ts'
+import { LEAST_BLUR, type Size } from './pixels.ts'
 
 /** The blur is a share of the picture's width. */
 const MIRRORED: Record<Finish, { share: number; blur: number }> = {
@@ -10,9 +10,6 @@ const MIRRORED: Record<Finish, { share: number; blur: number }> = {
   satin: { share: 0.07, blur: 0.025 },
   matte: { share: 0, blur: 0.001 },
 }
-
-/** In pixels: the library refuses less. */
-const LEAST_BLUR = 0.3
 
 /**
  * `photo` and answer have three channels for each pixel, `mask` has one, above 127 where the ceiling is seen. `share`:

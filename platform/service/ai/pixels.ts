@@ -2,6 +2,9 @@
 
 import sharp from 'sharp'
 
+/** In pixels: `sharp` refuses less, and a tiny photo needs none. */
+export const LEAST_BLUR = 0.3
+
 export interface Size {
   width: number
   height: number

@@ -10,15 +10,13 @@ import { keptPixels, type PhotoRegion } from './kept-pixels.ts'
 import { drawEdge, drawLamp, drawLight, glow } from './lamps.ts'
 import { markedLight } from './marked-light.ts'
 import { mirroredRoom } from './mirrored-room.ts'
-import type { Size } from './pixels.ts'
+import { LEAST_BLUR, type Size } from './pixels.ts'
 
 const MAX_SIDE = 1600
 /** The new sheet's brightness in the photo's mean light; the photo's own light and shade lie over it. */
 const SHEET_BRIGHTNESS = 238
 /** The blur that smooths the enlarged mask, in pixels of the small one. */
 const SMOOTHED_STEPS = 1.2
-/** `sharp` refuses a smaller blur; a tiny photo needs none. */
-const LEAST_BLUR = 0.3
 /** Sharpens the new sheet's edge, which a smoothed mask alone would blur. */
 const EDGE_STEEPNESS = 8
 /** A region with less of the ceiling in it shows something else. */

@@ -20,7 +20,7 @@ import {
   totalAhead,
   totals,
 } from './estimate-sums.ts'
-import { branding, type Markup } from './layout.ts'
+import { branding, type Markup, NBSP } from './layout.ts'
 import { localDate } from './local-date.ts'
 import { clientPlan } from './plan.ts'
 import { worksTable, worksToDo } from './works.ts'
@@ -54,8 +54,6 @@ interface PrintedEstimate {
 }
 
 const decimals = new Intl.NumberFormat('ru-RU', { maximumFractionDigits: 2 })
-/** Between a number and its sign: neither stands alone on a line. */
-const NBSP = '\u00A0'
 const day = { dateStyle: 'long' } as const
 /** Tells two prints of one day apart: a room may have been measured anew between them. */
 const minute = { ...day, timeStyle: 'short' } as const

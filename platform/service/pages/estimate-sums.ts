@@ -14,12 +14,10 @@ import type {
   EstimateRoom,
   EstimateSummary,
 } from '../../../src/core/estimate-model/types.ts'
-import type { Markup } from './layout.ts'
+import { type Markup, NBSP } from './layout.ts'
 
 export type CountedEstimate = EstimateDraft & { summary: EstimateSummary }
 
-/** Between a number and its sign: neither stands alone on a line. */
-const NBSP = '\u00A0'
 /** Quantities as they are stored: a line's sum is counted by all decimals of its quantity. */
 export const quantities = new Intl.NumberFormat('ru-RU', { maximumFractionDigits: 20 })
 

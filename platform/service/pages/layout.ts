@@ -11,6 +11,9 @@ import { STYLES } from './styles.ts'
 
 export type Markup = HtmlEscapedString | Promise<HtmlEscapedString>
 
+/** Between a number and its sign: neither stands alone on a line. */
+export const NBSP = '\u00A0'
+
 export function page(title: string, theme: CompanyTheme, content: Markup): Markup {
   return html`<!doctype html>
     <html lang="ru" style="${themeStyle(theme)}">

@@ -3,9 +3,7 @@
 import { html } from 'hono/html'
 import type { EstimateItem } from '../../../src/core/estimate-model/types.ts'
 import { type CountedEstimate, moneyOf, quantities } from './estimate-sums.ts'
-import type { Markup } from './layout.ts'
-
-const NBSP = '\u00A0'
+import { type Markup, NBSP } from './layout.ts'
 
 /** Right behind a quantity a unit such as "100 м" would make another number of it. */
 const isPack = (unit: string) => /^\d/.test(unit)

@@ -20,7 +20,7 @@ import type {
   SpecObstacle,
 } from '../../../src/core/room-spec/types.ts'
 import type { ClientSelection } from '../../../src/core/three-d-project/types.ts'
-import type { Markup } from './layout.ts'
+import { type Markup, NBSP } from './layout.ts'
 import { COLORS } from './plan.ts'
 
 const OBSTACLE_NAMES: Record<ObstacleType, string> = {
@@ -35,7 +35,7 @@ export const ON_WALL_MM = 2
 const TEXT = {
   incomplete:
     'Уровни потолка или колонны не подходят к нынешнему замеру, поэтому здесь их нет. Уточните у замерщика.',
-  atDrop: (name: string, drop: string) => `${name} (при опуске ${drop}\u00A0см)`,
+  atDrop: (name: string, drop: string) => `${name} (при опуске ${drop}${NBSP}см)`,
 }
 
 export interface Canvas {

@@ -32,7 +32,7 @@ import type {
 } from '../../../src/core/measurement-plan/types.ts'
 import { pointAsHole } from '../../../src/core/new-contour/as-holes.ts'
 import type { ClientSelection } from '../../../src/core/three-d-project/types.ts'
-import type { Markup } from './layout.ts'
+import { type Markup, NBSP } from './layout.ts'
 import { localDate } from './local-date.ts'
 import { ON_WALL_MM } from './workshop-canvas.ts'
 
@@ -43,7 +43,6 @@ const TEXT = {
     `Форма определена ненадёжно: до раскроя измерьте ещё одну диагональ к углу ${corner}.`,
 }
 
-const NBSP = '\u00A0'
 const cm = (mm: number) => formatLengthInput(mm, 'cm')
 const listed = (sizes: string[]) => sizes.join(`${NBSP}· `)
 

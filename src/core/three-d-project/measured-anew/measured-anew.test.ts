@@ -15,6 +15,7 @@ import {
   type ProjectRoom,
   refurnished,
 } from '../index.ts'
+import { named } from './sample-rooms.ts'
 
 type Place = ReturnType<typeof places>[number]
 
@@ -27,13 +28,6 @@ function measured(corners: readonly Place[], arcs = {}): ProjectRoom {
     openings: [{ ...door, heightMm: 2100, sillMm: 0, origin: 'manual', confirmed: true }],
   })
   return { ...linkedProjectGeometry(roomSpec), roomSpec, obstacles: [] }
-}
-
-/** A room whose corners are named by letters. */
-function named(plan: string, names: string, arcs = {}) {
-  const corners = vertices(plan, arcs, names)
-  const roomSpec = built({ measurement: { mode: 'contour', vertices: corners } })
-  return { roomSpec, contour: linkedProjectGeometry(roomSpec).contour }
 }
 
 const thing = (fields: object, id = crypto.randomUUID()): ProjectItem =>

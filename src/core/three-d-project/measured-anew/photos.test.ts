@@ -1,14 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import { built, vertices } from '../../room-spec/sample-rooms.ts'
-import { linkedProjectGeometry } from '../../three-d-room/index.ts'
 import { relabelledView, renumberedClicks } from '../index.ts'
-
-/** A room whose corners are named by letters. */
-function named(plan: string, names: string, arcs = {}) {
-  const corners = vertices(plan, arcs, names)
-  const roomSpec = built({ measurement: { mode: 'contour', vertices: corners } })
-  return { roomSpec, contour: linkedProjectGeometry(roomSpec).contour }
-}
+import { named } from './sample-rooms.ts'
 
 describe('photos name the same corners', () => {
   const square = named('0 0, 4000 0, 4000 3000, 0 3000', 'abcd')

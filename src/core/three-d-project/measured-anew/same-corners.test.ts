@@ -1,6 +1,4 @@
 import { expect, test } from 'vitest'
-import { built, vertices } from '../../room-spec/sample-rooms.ts'
-import { linkedProjectGeometry } from '../../three-d-room/index.ts'
 import {
   carriedOver,
   newProjectDesign,
@@ -8,6 +6,7 @@ import {
   relabelledView,
   renumberedClicks,
 } from '../index.ts'
+import { named } from './sample-rooms.ts'
 
 const PLAN = '0 0, 2000 0, 2000 500, 5000 500, 5000 4500, 0 4500'
 const WITH_NICHE = PLAN.replace('0 0,', '0 0, 600 0, 600 -300, 1400 -300, 1400 0,')
@@ -20,11 +19,7 @@ const OTHER_WAY_AND_SIZE = '0 0, 4900 0, 4900 -5600, 700 -5600, 700 -2300, 0 -23
 const DICTATED = 'w1 w2 w3 w4 w5 w6'
 const DRAWN = 'a b c d e f'
 
-function measured(plan: string, names: string, arcs = {}) {
-  const corners = vertices(plan, arcs, names.split(' '))
-  const roomSpec = built({ measurement: { mode: 'contour', vertices: corners } })
-  return { ...linkedProjectGeometry(roomSpec), roomSpec }
-}
+const measured = (plan: string, names: string, arcs = {}) => named(plan, names.split(' '), arcs)
 
 const piece = (type: string, x: number, z: number, rotationY: number) =>
   normaliseClientObstacle({ type, x, z, width: 1, depth: 0.6, rotationY }, () => type)
