@@ -37,6 +37,20 @@ describe('the fingerprint is what the service computes', () => {
       planFingerprint(linked(contour)),
     )
   })
+  test('a service may tell the members of a level in another order, and more of them', () => {
+    const contour = { vertices: vertices('0 0, 3000 0, 3000 4000, 0 4000') }
+    const plan = linked(contour, {
+      ceilingZones: [level('low', 2500, '0 0, 1000 0, 1000 1000, 0 1000')],
+    })
+    const turned = (value: unknown): unknown => {
+      if (Array.isArray(value)) return value.map(turned)
+      if (value === null || typeof value !== 'object') return value
+      const members = Object.entries(value).map(([name, member]) => [name, turned(member)])
+      return Object.fromEntries([['more', true], ...members.reverse()])
+    }
+    const ceilingZones = turned(plan.ceilingZones) as typeof plan.ceilingZones
+    expect(planFingerprint({ ...plan, ceilingZones })).toBe(planFingerprint(plan))
+  })
 })
 
 test('walls look into the room, whichever way its corners run', () => {

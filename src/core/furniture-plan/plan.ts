@@ -134,11 +134,18 @@ export function wallFrame({ from, to }: Pick<PlanWall, 'from' | 'to'>) {
   return { u: { x: (to.x - from.x) / length, z: (to.z - from.z) / length }, length }
 }
 
+/** The members of a ceiling's level and of its corners, in the order in which a room's specification has them. */
+const LEVEL_MEMBERS = 'vertexId id kind height area boundary x z origin confirmed'.split(' ')
+
+/** An answer of the service may turn the members of a record, or have more of them. */
+const inOrder = (levels: AnalysisPlan['ceilingZones']): AnalysisPlan['ceilingZones'] =>
+  JSON.parse(JSON.stringify(levels, LEVEL_MEMBERS))
+
 /** Changes with whatever an analysis relies on: then its furniture may stand in the wrong place. */
 export function planFingerprint(plan: AnalysisPlan): string {
   const text = JSON.stringify({
     h: plan.height,
-    zones: plan.ceilingZones,
+    zones: inOrder(plan.ceilingZones),
     v: plan.vertices.map(({ label, x, z }) => [label, x, z]),
     a: plan.walls.map(({ arc }) => (arc ? 1 : 0)),
     p: plan.polygon.map(({ x, z }) => [toHundredth(x), toHundredth(z)]),
