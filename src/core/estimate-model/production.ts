@@ -2,7 +2,7 @@
 // its start vertex: an old index after an edit would silently turn the sheet.
 
 import type { ContourVertex } from '../measurement-plan/types.ts'
-import { seamWallIn } from '../new-contour/seam-wall.ts'
+import { wallIn } from '../new-contour/moved-walls.ts'
 import { type Fields, isPlainRecord } from '../unknown-values.ts'
 import { hasText, isIntegerWithin, numberOf } from './conversions.ts'
 import type { MeasurementPlan, RoomMountType, RoomProduction } from './types.ts'
@@ -59,7 +59,7 @@ export function carrySeamOver<Production>(
   if (!isPlainRecord(production) || !hasText(production.seamEdgeId)) return production
   const { seamEdgeIndex: wall } = readSeam(production, before)
   if (wall === null) return production
-  const index = isLegacyLetterRename(before, after) ? wall : seamWallIn(after, before, wall)
+  const index = isLegacyLetterRename(before, after) ? wall : wallIn(after, before, wall)
   return { ...production, seamEdgeId: undefined, ...seamAt(index, after) }
 }
 

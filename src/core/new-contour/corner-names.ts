@@ -2,7 +2,6 @@
 // holes and ceiling levels know the room's walls by these names, and have to learn the new ones.
 
 import type { EstimateRoom } from '../estimate-model/types.ts'
-import { contourOrientation } from '../measurement-plan/index.ts'
 import type { ContourVertex } from '../measurement-plan/types.ts'
 
 /** By the name that a corner has had. */
@@ -22,13 +21,11 @@ export function namesInDrawing(
   after: readonly ContourVertex[],
   before: readonly ContourVertex[],
 ): CornerNames | null {
-  const known = before.findIndex(({ id }) => after.some((corner) => corner.id === id))
-  const isSameWay = contourOrientation(after) === contourOrientation(before)
-  if (known < 0 || after.length !== before.length || !isSameWay) return null
-  const place = after.findIndex(({ id }) => id === before[known]?.id)
-  const start = (place - known + after.length) % after.length
-  const names = namesIn([...after.slice(start), ...after.slice(0, start)], before)
-  return after.every(({ id }) => (names.get(id) ?? id) === id) ? names : null
+  const kept = before.filter(({ id }) => after.some((corner) => corner.id === id))
+  if (kept.length < 2 || after.length !== before.length) return null
+  const isRight = (names: CornerNames) => kept.every(({ id }) => names.get(id) === id)
+  const turned = after.map((_first, place) => [...after.slice(place), ...after.slice(0, place)])
+  return turned.map((corners) => namesIn(corners, before)).find(isRight) ?? null
 }
 
 export const namesBefore = (names: CornerNames): CornerNames =>

@@ -6,7 +6,8 @@ import {
   cutoutWallDistanceMm,
   vertexIndexById,
 } from '../measurement-plan/index.ts'
-import type { ContourVertex, Cutout, CutoutAnchor, Point } from '../measurement-plan/types.ts'
+import type { ContourVertex, Cutout, CutoutAnchor } from '../measurement-plan/types.ts'
+import { hasMovedCorners } from './moved-walls.ts'
 
 interface HolesInContour {
   vertices: readonly ContourVertex[]
@@ -19,31 +20,35 @@ interface HolesInContour {
  */
 const TAPE_MM = 3
 
-/** Whether a hole is now nearer to one of its own two walls, or farther from it. */
-export function hasOtherDistances(before: HolesInContour, after: HolesInContour): boolean {
-  const isMoved = (former: Cutout, hole: Cutout) => {
-    const walls = distancesOf(former, before.vertices)
-    const isMovedFromWall = ({ edgeIndex, distanceMm }: CutoutAnchor) =>
-      !sameWalls(before.vertices, edgeIndex, after.vertices).some((index) => {
-        const presentMm = cutoutWallDistanceMm(after.vertices, hole, index)
-        return presentMm !== null && Math.abs(presentMm - distanceMm) < TAPE_MM
-      })
-    const isRound = walls.length < 2
-    return walls.some(isMovedFromWall) || (isRound && isMovedFromCorners(former, hole))
-  }
-  /** No two walls tell a place in a round room. */
-  const isMovedFromCorners = (former: Cutout, hole: Cutout) =>
-    before.vertices.some((corner) => {
-      const now = after.vertices.find(({ id }) => id === corner.id)
-      return now && Math.abs(awayMm(now, hole) - awayMm(corner, former)) >= TAPE_MM
+/**
+ * Whether a hole is now nearer to one of its own two walls than `before`, or farther from it. A distance that it had
+ * `since`, in a later contour, is nothing new.
+ */
+export function hasOtherDistances(
+  before: HolesInContour,
+  after: HolesInContour,
+  since: HolesInContour = before,
+): boolean {
+  const isMoved = (hole: Cutout) => {
+    const walls = distancesOf(hole, before.vertices)
+    // No two walls tell a place in a round room.
+    if (walls.length < 2)
+      return [before, since].every(({ vertices }) => hasMovedCorners(vertices, after.vertices))
+    return walls.some(({ edgeIndex, distanceMm }) => {
+      const [presentMm = [], laterMm = []] = [after, since].map(({ vertices, cutouts }) =>
+        sameWalls(before.vertices, edgeIndex, vertices).flatMap((index) => {
+          const same = cutouts?.find(({ id }) => id === hole.id)
+          return (same && cutoutWallDistanceMm(vertices, same, index)) ?? []
+        }),
+      )
+      const isKnown = (mm: number) =>
+        [distanceMm, ...laterMm].some((knownMm) => Math.abs(mm - knownMm) < TAPE_MM)
+      return !presentMm.some(isKnown)
     })
-  return (after.cutouts ?? []).some((hole) => {
-    const former = before.cutouts?.find(({ id }) => id === hole.id)
-    return former !== undefined && isMoved(former, hole)
-  })
+  }
+  const isThere = ({ id }: Cutout) => after.cutouts?.some((hole) => hole.id === id)
+  return (before.cutouts ?? []).some((hole) => isThere(hole) && isMoved(hole))
 }
-
-const awayMm = (one: Point, other: Point) => Math.hypot(one.xMm - other.xMm, one.yMm - other.yMm)
 
 /** A mistyped length may have left it behind one of its own walls, from which nobody is told its distance. */
 function distancesOf(hole: Cutout, vertices: readonly ContourVertex[]): CutoutAnchor[] {

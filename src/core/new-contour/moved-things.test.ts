@@ -122,6 +122,19 @@ test.each<[what: string, levels: Corners[], after: ContourVertex[]]>([
   expect(spec?.ceilingZones[0]?.area).toBeCloseTo(0, 1)
 })
 
+test('a level that runs across a room between two slanted walls stays straight when they move', () => {
+  const slanted = (lengthMm: number) => [
+    ...[corner('p', 0, 0), corner('q', lengthMm, 0)],
+    ...[corner('r', lengthMm + 400, 3000), corner('s', -300, 3000)],
+  ]
+  const boundary = [corner('a', -100, 1000), corner('b', 4133, 1000), corner('c', 4187, 1400)]
+  const ceilingZones = [{ ...level, boundary: [...boundary, corner('d', -140, 1400)] }]
+  const room = { measurement: { vertices: slanted(4000) }, ceilingZones }
+  const things = followWalls(room as Parameters<typeof followWalls>[0], slanted(4200))
+  const places = things?.ceilingZones?.[0]?.boundary.map((point) => 'xMm' in point && point.yMm)
+  expect(places).toEqual([1000, 1000, 1400, 1400])
+})
+
 test('while the contour is counted from the same corner, a hole keeps its place whatever the walls do', () => {
   const before = named('pqrs', 5000, 4000)
   const niche = { offsetFromStartMm: 0, widthMm: 900, depthMm: 300, kind: 'bump' } as const

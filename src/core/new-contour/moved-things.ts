@@ -8,9 +8,8 @@ import { toPlan } from '../room-spec/outline.ts'
 import { distanceToSegment } from '../room-spec/polygons.ts'
 import type { CeilingZone, RoomObstacle } from '../room-spec/types.ts'
 import { obstacleAsHole } from './as-holes.ts'
-import { type Place, placeByWalls, turnedDeg, wallsOfColumn } from './at-walls.ts'
-import { levelsAtWalls } from './moved-levels.ts'
-import { type Move, movesOfPlan } from './moved-walls.ts'
+import { columnAtWall, levelsAtWalls, type Place, turnedDeg } from './at-walls.ts'
+import { hasMovedCorners, type Move, movesOfPlan } from './moved-walls.ts'
 
 /** Doors are not among them: they keep the name of their wall and their place on it. */
 interface PlacedThings {
@@ -39,19 +38,11 @@ export function followWalls(
     cutouts: cutouts?.map((cutout) => ({ ...cutout, ...goneAlong(cutout, moves) })),
     obstacles: obstacles?.map((obstacle) => {
       const column = obstacleAsHole(obstacle)
-      const place = placeByWalls(column, wallsOfColumn(column, before), before, after)
-      return { ...obstacle, ...(place ?? goneAlong(column, moves)) }
+      return { ...obstacle, ...(columnAtWall(column, before, after) ?? goneAlong(column, moves)) }
     }),
     ceilingZones: ceilingZones?.map((zone, index) => levels[index] ?? levelGoneAlong(zone, moves)),
   }
 }
-
-/** A niche parts a wall that stays: told by the rest of it, a thing would be a little off. */
-const hasMovedCorners = (before: readonly ContourVertex[], after: readonly ContourVertex[]) =>
-  before.some(({ id, xMm, yMm }) => {
-    const now = after.find((corner) => corner.id === id)
-    return now && (now.xMm !== xMm || now.yMm !== yMm)
-  })
 
 // --- A plan that is counted from another corner
 

@@ -63,6 +63,16 @@ function isFirstSetAnew(
   )
 }
 
+/** Whether a corner that both contours have lies elsewhere now. A niche in a wall moves none. */
+export const hasMovedCorners = (
+  before: readonly ContourVertex[],
+  after: readonly ContourVertex[],
+): boolean =>
+  before.some(({ id, xMm, yMm }) => {
+    const now = after.find((corner) => corner.id === id)
+    return now && (now.xMm !== xMm || now.yMm !== yMm)
+  })
+
 export function sharedWalls(
   before: readonly ContourVertex[],
   after: readonly ContourVertex[],
@@ -99,7 +109,9 @@ export function wallIn(
       ? 180
       : Math.abs(halfTurn(Math.round(wallDirectionDeg(after, index) - formerDeg)))
   const rest = offDeg(atEnd) < offDeg(atStart) ? atEnd : atStart
-  return offDeg(rest) < OTHER_WAY_DEG ? rest : -1
+  if (offDeg(rest) < OTHER_WAY_DEG) return rest
+  // Nothing lies along an arc, but the wall may become straight again.
+  return after[atStart]?.arc ? atStart : -1
 }
 
 /** From −180 to 180, as the directions of walls. */

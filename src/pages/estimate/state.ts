@@ -2,8 +2,11 @@
 // what the page keeps per room for the screen only. Nothing here runs.
 
 import { USUAL_CURRENCY } from '../../core/estimate-calculation/index.ts'
-import type { EstimateDraft, EstimateSummary } from '../../core/estimate-model/types.ts'
-import type { ContourVertex } from '../../core/measurement-plan/types.ts'
+import type {
+  EstimateDraft,
+  EstimateRoom,
+  EstimateSummary,
+} from '../../core/estimate-model/types.ts'
 import type { CornerNames } from '../../core/new-contour/corner-names.ts'
 import type { CompanyProfile, DataSource, ModuleRecord } from '../../data/data-source/contract.ts'
 import type { PhoneDataSource } from '../../data/phone-store/types.ts'
@@ -32,7 +35,9 @@ type RoomThings = {
 
 /** A room before a change of its shape. */
 export interface ContourSnapshot {
-  vertices: ContourVertex[]
+  before: EstimateRoom
+  /** The room when its things were placed. None: the change has left no wall that would tell where they belong. */
+  placed: EstimateRoom | undefined
   /** Nobody had measured the room yet; undo brings that back too. */
   isUnmeasured: boolean
   /** Sizes were typed over others that nobody had vouched for. */
@@ -45,7 +50,6 @@ export interface ContourSnapshot {
   seamLeftId?: string | undefined
   /** What its corners are called since, if the change has given them other names. */
   laterNames?: CornerNames
-  things: RoomThings
   /** The things as the change has left them, if it has moved them or has given their walls other names. */
   thingsLeft?: RoomThings
   /** The change was a drawing, in which things go along with their walls. */

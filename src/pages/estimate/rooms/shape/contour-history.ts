@@ -12,30 +12,37 @@ import {
 } from '../../../../core/new-contour/corner-names.ts'
 import { hasOtherDistances } from '../../../../core/new-contour/hole-distances.ts'
 import { followWalls } from '../../../../core/new-contour/moved-things.ts'
+import { contentText } from '../../../../data/data-source/fingerprint.ts'
 import { hasStartSizes } from '../../facts.ts'
 import { type ContourSnapshot, state } from '../../state.ts'
-import {
-  formerPlaces,
-  KINDS,
-  setThings,
-  strangeContours,
-  thingsIn,
-  thingsInContour,
-} from './placed-things.ts'
 
 const MAX_SNAPSHOTS = 10
 
 /** Keeps the room's contour as it is now; taken just before every change of its shape. */
 export function pushUndo(room: EstimateRoom): void {
+  const vertices = structuredClone(room.measurement.vertices)
   const snapshot: ContourSnapshot = {
-    vertices: structuredClone(room.measurement.vertices),
+    before: { ...room, measurement: { ...room.measurement, vertices } },
+    placed: placedRoom(room),
     isUnmeasured: hasStartSizes(room),
     seamEdgeId: seamCorner(room),
-    things: thingsIn(room),
   }
   const history = state.roomUndo.get(room.id) ?? []
   state.roomUndo.set(room.id, [...history, snapshot].slice(-MAX_SNAPSHOTS))
 }
+
+/**
+ * The room as it was when its things were placed: worked out from there, they bear no trace of a length that was mistyped
+ * since. Once one of them is changed, all count as placed in the present contour.
+ */
+function placedRoom(room: EstimateRoom): EstimateRoom {
+  const last = state.roomUndo.get(room.id)?.at(-1)
+  const isAsLeft = last && contentText(thingsIn(room)) === contentText(thingsLeftBy(last))
+  if (isAsLeft && last.placed) return withCornersNamed(last.placed, last.laterNames ?? new Map())
+  return { ...room, measurement: { ...room.measurement } }
+}
+
+const thingsLeftBy = ({ before, thingsLeft = thingsIn(before) }: ContourSnapshot) => thingsLeft
 
 export function takeUndo({ id }: EstimateRoom): ContourSnapshot | undefined {
   const history = state.roomUndo.get(id) ?? []
@@ -43,7 +50,7 @@ export function takeUndo({ id }: EstimateRoom): ContourSnapshot | undefined {
   return history.at(-1)
 }
 
-interface NewContour {
+interface Change {
   /** The change is a drawing. */
   drawings?: ContourSnapshot['drawings']
   /** Another shape was measured: none of its walls is known, whatever it is called. */
@@ -55,15 +62,19 @@ export function giveContour(
   room: EstimateRoom,
   vertices: ContourVertex[],
   mode: RoomMeasurement['mode'],
-  { drawings, isFromScratch = false }: NewContour = {},
+  { isFromScratch = false, ...change }: Change = {},
 ): void {
-  const things = isFromScratch ? null : thingsInContour(room, vertices)
+  // Niches may have parted each wall of the contour in which the things were placed.
+  const follow = () => followWalls(placedRoom(room), vertices) ?? followWalls(room, vertices)
+  const things = isFromScratch ? null : follow()
   carrySeam(room, vertices)
   setThings(room, things ?? {})
   Object.assign(room.measurement, { vertices, mode })
-  const kept = state.roomUndo.get(room.id)?.at(-1)
-  if (kept && !things) strangeContours.add(kept)
-  noteChange(room, { seamLeftId: seamCorner(room), ...(drawings && { drawings }) })
+  noteChange(room, {
+    ...change,
+    ...(!things && { placed: undefined }),
+    seamLeftId: seamCorner(room),
+  })
 }
 
 function carrySeam(room: EstimateRoom, vertices: ContourVertex[]) {
@@ -103,10 +114,12 @@ function noteChange(room: EstimateRoom, change: Partial<ContourSnapshot>) {
  * from a wall.
  */
 export function bringThingsBack(room: EstimateRoom, snapshot: ContourSnapshot): boolean {
-  const { vertices, laterNames, things, thingsLeft = things, drawings } = snapshot
+  const { before: former, laterNames, drawings } = snapshot
+  const { vertices } = former.measurement
   const isSeamLeft = seamCorner(room) === snapshot.seamLeftId
+  const [present, left, things] = [thingsIn(room), thingsLeftBy(snapshot), thingsIn(former)]
   const places = Object.fromEntries(
-    KINDS.map((kind) => [kind, formerPlaces(thingsIn(room)[kind], thingsLeft[kind], things[kind])]),
+    KINDS.map((kind) => [kind, formerPlaces(present[kind], left[kind], things[kind])]),
   )
   if (laterNames) takeNames(room, namesBefore(laterNames))
   const formerSeam = { seamEdgeIndex: null, seamEdgeId: snapshot.seamEdgeId }
@@ -124,4 +137,44 @@ export function bringThingsBack(room: EstimateRoom, snapshot: ContourSnapshot): 
     })
   }
   return hasOtherDistances(before, { ...measurement, vertices })
+}
+
+// --- What stands in a room or hangs on its walls
+
+type Things = NonNullable<ContourSnapshot['thingsLeft']>
+const KINDS = ['cutouts', 'ceilingZones', 'obstacles', 'openings'] as const
+
+const thingsIn = ({ measurement, ceilingZones, obstacles, openings }: EstimateRoom): Things => ({
+  cutouts: measurement.cutouts,
+  ceilingZones,
+  obstacles,
+  openings,
+})
+
+function setThings(room: EstimateRoom, things: Things) {
+  for (const kind of KINDS)
+    if (things[kind])
+      Object.assign(kind === 'cutouts' ? room.measurement : room, { [kind]: things[kind] })
+}
+
+/** They tell where a thing stands; its name and its size may have changed since. */
+const PLACE_FIELDS = [
+  'xMm',
+  'yMm',
+  'rotationDeg',
+  'anchorEdgeIds',
+  'boundary',
+  'wallId',
+  'fromVertexId',
+]
+
+/** Where those things stood `before` that are still where they were `left`. */
+function formerPlaces(present: object[] = [], left: object[] = [], before: object[] = []) {
+  const placeOf = (thing: object) =>
+    Object.fromEntries(Object.entries(thing).filter(([field]) => PLACE_FIELDS.includes(field)))
+  const places = left.map((thing) => contentText(placeOf(thing)))
+  return present.map((thing) => {
+    const former = before[places.indexOf(contentText(placeOf(thing)))]
+    return former && placeOf(former)
+  })
 }

@@ -2,15 +2,12 @@
 // walls than were measured: whoever has done that is asked to look at it.
 
 import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
-import { cutoutAnchorDistances } from '../../../../core/measurement-plan/index.ts'
-import type { Cutout } from '../../../../core/measurement-plan/types.ts'
-import { obstacleAsHole } from '../../../../core/new-contour/as-holes.ts'
-import { wallsOfColumn } from '../../../../core/new-contour/at-walls.ts'
+import { withColumnsAsHoles } from '../../../../core/new-contour/as-holes.ts'
+import { withCornersNamed } from '../../../../core/new-contour/corner-names.ts'
 import { hasOtherDistances } from '../../../../core/new-contour/hole-distances.ts'
 import { hasPlacedThings } from '../../../../core/new-contour/moved-things.ts'
 import { showQuestion, withdrawQuestion } from '../../../../widgets/notices.ts'
 import { state } from '../../state.ts'
-import { placedRooms, roomBefore, strangeContours } from './placed-things.ts'
 
 const TEXT = {
   checkPlaces:
@@ -32,47 +29,16 @@ export function leaveOtherPlaces({ id }: EstimateRoom) {
 /** Once the room has got another contour. */
 export function checkPlaces(room: EstimateRoom) {
   if (hasHolesToCheck(room)) askToCheckPlaces(room)
-  else if (holesElsewhere(room).length === 0) withdrawQuestion()
+  else if (!hasHolesToCheck(room, false)) withdrawQuestion()
 }
 
-/** The last change has brought a hole to other distances than those at which it was placed. */
-export function hasHolesToCheck(room: EstimateRoom): boolean {
+/** A hole is at other distances than those at which it was placed; `isNew`: the last change has brought it there. */
+export function hasHolesToCheck(room: EstimateRoom, isNew = true): boolean {
   const last = state.roomUndo.get(room.id)?.at(-1)
-  if (last && strangeContours.has(last)) return hasPlacedThings(room)
-  const before = roomBefore(room)
-  return holesElsewhere(room).some(({ id, anchorEdgeIds }) => {
-    const hole = holesIn(before).find((one) => one.id === id)
-    return hole !== undefined && isMoved({ ...hole, anchorEdgeIds }, before, room)
-  })
-}
-
-/** As they were placed. */
-const holesElsewhere = (room: EstimateRoom): Cutout[] =>
-  placedRooms(room).flatMap((placed) =>
-    toldHoles(placed).filter((hole) => isMoved(hole, placed, room)),
-  )
-
-const isMoved = (hole: Cutout, before: EstimateRoom, room: EstimateRoom) =>
-  hasOtherDistances(
-    { vertices: before.measurement.vertices, cutouts: [hole] },
-    { vertices: room.measurement.vertices, cutouts: holesIn(room) },
-  )
-
-/** Columns go through the canvas, too. */
-const holesIn = ({ measurement, obstacles = [] }: EstimateRoom): Cutout[] => [
-  ...(measurement.cutouts ?? []),
-  ...obstacles.map((obstacle) => obstacleAsHole(obstacle)),
-]
-
-/** With the walls that tell where they are. A column at a wall goes along with that. */
-function toldHoles(room: EstimateRoom): Cutout[] {
-  const { vertices, cutouts = [] } = room.measurement
-  const isTold = (hole: Cutout) =>
-    cutouts.includes(hole) || wallsOfColumn(hole, vertices).length === 0
-  return holesIn(room)
-    .filter(isTold)
-    .map((hole) => {
-      const walls = cutoutAnchorDistances(vertices, hole)
-      return { ...hole, anchorEdgeIds: walls.flatMap((wall) => vertices[wall.edgeIndex]?.id ?? []) }
-    })
+  if (!last) return false
+  if (!last.placed) return hasPlacedThings(room)
+  const holesOf = (former: EstimateRoom) =>
+    withColumnsAsHoles(withCornersNamed(former, last.laterNames ?? new Map()))
+  const since = isNew ? holesOf(last.before) : undefined
+  return hasOtherDistances(holesOf(last.placed), withColumnsAsHoles(room), since)
 }

@@ -57,7 +57,8 @@ export function undoContourAction(room: EstimateRoom): void {
 
 /** True: somebody has to look at the holes. */
 function bringBack(room: EstimateRoom, snapshot: ContourSnapshot): boolean {
-  const { vertices, isUnmeasured, isDraft, drawings } = snapshot
+  const { before, isUnmeasured, isDraft, drawings } = snapshot
+  const { vertices } = before.measurement
   const isToCheck = bringThingsBack(room, snapshot)
   const isDrawingBack = drawings !== undefined && bringDrawingBack(room, drawings)
   Object.assign(room.measurement, { vertices, mode: isUnmeasured ? 'rectangle' : 'contour' })

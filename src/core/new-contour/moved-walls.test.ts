@@ -8,7 +8,7 @@ import {
   removeCorner,
 } from '../measurement-plan/index.ts'
 import type { ContourVertex } from '../measurement-plan/types.ts'
-import { seamWallIn } from './seam-wall.ts'
+import { wallIn } from './moved-walls.ts'
 
 const room = buildRectangle({ lengthMm: 5000, widthMm: 4000 })
 const niche = { offsetFromStartMm: 0, widthMm: 900, depthMm: 300, kind: 'bump' } as const
@@ -46,6 +46,6 @@ test.each<[string, ContourVertex[], from: [xMm: number, yMm: number] | null]>([
     [0, 3600],
   ],
 ])('the seam stays with its wall: %s', (_what, after, from) => {
-  const start = after[seamWallIn(after, room, 1)]
+  const start = after[wallIn(after, room, 1)]
   expect(start ? [start.xMm, start.yMm] : null).toEqual(from)
 })
