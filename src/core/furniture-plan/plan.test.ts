@@ -37,7 +37,7 @@ describe('the fingerprint is what the service computes', () => {
       planFingerprint(linked(contour)),
     )
   })
-  test('a service may tell the members of a level in another order, and more of them', () => {
+  test('a service may tell the members of a level in another order, have more of them, and leave out a null', () => {
     const contour = { vertices: vertices('0 0, 3000 0, 3000 4000, 0 4000') }
     const plan = linked(contour, {
       ceilingZones: [level('low', 2500, '0 0, 1000 0, 1000 1000, 0 1000')],
@@ -45,7 +45,9 @@ describe('the fingerprint is what the service computes', () => {
     const turned = (value: unknown): unknown => {
       if (Array.isArray(value)) return value.map(turned)
       if (value === null || typeof value !== 'object') return value
-      const members = Object.entries(value).map(([name, member]) => [name, turned(member)])
+      const members = Object.entries(value)
+        .filter(([, member]) => member !== null)
+        .map(([name, member]) => [name, turned(member)])
       return Object.fromEntries([['more', true], ...members.reverse()])
     }
     const ceilingZones = turned(plan.ceilingZones) as typeof plan.ceilingZones

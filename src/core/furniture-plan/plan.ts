@@ -137,9 +137,11 @@ export function wallFrame({ from, to }: Pick<PlanWall, 'from' | 'to'>) {
 /** The members of a ceiling's level and of its corners, in the order in which a room's specification has them. */
 const LEVEL_MEMBERS = 'vertexId id kind height area boundary x z origin confirmed'.split(' ')
 
-/** An answer of the service may turn the members of a record, or have more of them. */
-const inOrder = (levels: AnalysisPlan['ceilingZones']): AnalysisPlan['ceilingZones'] =>
-  JSON.parse(JSON.stringify(levels, LEVEL_MEMBERS))
+/** An answer of the service may turn the members of a record, have more of them, or leave out a null. */
+const inOrder = (levels: AnalysisPlan['ceilingZones']): AnalysisPlan['ceilingZones'] => {
+  const whole = levels.map((level) => ({ ...level, boundary: level.boundary ?? null }))
+  return JSON.parse(JSON.stringify(whole, LEVEL_MEMBERS))
+}
 
 /** Changes with whatever an analysis relies on: then its furniture may stand in the wrong place. */
 export function planFingerprint(plan: AnalysisPlan): string {
