@@ -1,14 +1,15 @@
 // Why a solved shape may still not be the room, and to which corner one more diagonal would tell. Decided once for all
 // who get the shape: the measurer reads it beside his drawing, the workshop on its sheet.
 import type { ContourSketch, SketchPoint } from '../contour-sketch/types.ts'
+import { isInnerDiagonal } from '../measurement-plan/index.ts'
 import type { ContourVertex } from '../measurement-plan/types.ts'
 import { collectFitConstraints, constrainedPoints, toXY } from './constraints.ts'
 import { evaluateMeasurement } from './evaluate.ts'
 import { findWeakness } from './hidden-weakness.ts'
 import { isKeptContour } from './kept-contour.ts'
 import { findOtherRoom, shiftsBetween, turnsAsDrawn } from './other-room.ts'
-import { isRightAngleConfirmed } from './record.ts'
-import type { ContourMeasurement, SolvedContour } from './types.ts'
+import { edgeKey, isRightAngleConfirmed } from './record.ts'
+import type { ContourMeasurement, SolvedContour, SolvedPoint } from './types.ts'
 
 export const TAPE_SLIP_MM = 5
 
@@ -18,8 +19,12 @@ interface ShakyCorner {
   shiftMm: number
 }
 
-/** `shiftMm` is null where nothing speaks against the shape, but no number is left over that could. */
-type Doubt = ShakyCorner | { pointId: string; shiftMm: null }
+interface Doubt {
+  /** The corner to which one more diagonal would tell. */
+  measureToId: string
+  /** Null where nothing speaks against the shape, but no number is left over that could. */
+  shaky: ShakyCorner | null
+}
 
 // Doubts are remembered, since the editor asks for them at every redraw.
 const doubts = new WeakMap<SolvedContour, Doubt | null>()
@@ -32,9 +37,7 @@ export function findDoubt(
   const known = doubts.get(solved)
   if (known !== undefined) return known
   const isSquare = points.every(({ id }) => isRightAngleConfirmed(record, id))
-  const doubt = isSquare
-    ? null
-    : (findShakyCorner(points, record, solved) ?? findUnchecked(points, record))
+  const doubt = isSquare ? null : judgeShape(points, record, solved)
   doubts.set(solved, doubt)
   return doubt
 }
@@ -48,7 +51,39 @@ export function findUnsureCorner(
   const { solved } = evaluateMeasurement(sketch.points, sketch.closed, record)
   if (!solved || !isKeptContour(contour, sketch, record)) return null
   const doubt = findDoubt(sketch.points, record, { ...solved, points: [...contour] })
-  return doubt && doubt.shiftMm !== null ? doubt.pointId : null
+  return doubt?.shaky ? doubt.measureToId : null
+}
+
+function judgeShape(
+  points: readonly SketchPoint[],
+  record: ContourMeasurement,
+  solved: SolvedContour,
+): Doubt | null {
+  const shaky = findShakyCorner(points, record, solved)
+  const constraints = collectFitConstraints(points, record)
+  // With just as many numbers as the shape needs, a misread one gives another room in which all agree.
+  if (!shaky && constraints.length > 2 * points.length - 3) return null
+  const held = constraints.flatMap(constrainedPoints)
+  const countAt = (corner: number) => held.filter((place) => place === corner).length
+  const [next] = points
+    .map(({ id }, corner) => ({ id, corner, count: id === shaky?.pointId ? 0 : countAt(corner) }))
+    .filter(({ corner }) => hasDiagonalLeft(corner, record, solved.points))
+    .sort((a, b) => a.count - b.count)
+  const measureToId = next?.id ?? shaky?.pointId
+  return measureToId === undefined ? null : { measureToId, shaky }
+}
+
+/** Whether the corner has a diagonal that is not measured yet and doesn't run through a wall. */
+function hasDiagonalLeft(
+  corner: number,
+  { diagonals = {} }: ContourMeasurement,
+  room: readonly SolvedPoint[],
+): boolean {
+  const idOf = (index: number) => room[index]?.id ?? ''
+  return room.some(
+    (_, other) =>
+      !diagonals[edgeKey(idOf(corner), idOf(other))] && isInnerDiagonal(room, corner, other),
+  )
 }
 
 /** A corner whose place sways with the tape's errors, or that lies elsewhere in another room with the same numbers. */
@@ -81,16 +116,4 @@ function findSwayingCorner(
   if (!sway) return null
   const bowMm = Math.sqrt((TAPE_SLIP_MM * solved.perimeterMm) / 2)
   return { pointId: sway.pointId, shiftMm: Math.min(sway.sensitivity * TAPE_SLIP_MM, bowMm) }
-}
-
-/**
- * With just as many numbers as the shape needs, a misread one gives another room in which all agree. The corner that
- * the fewest numbers hold still has an unmeasured diagonal.
- */
-function findUnchecked(points: readonly SketchPoint[], record: ContourMeasurement): Doubt | null {
-  const constraints = collectFitConstraints(points, record)
-  if (points.length === 3 || constraints.length > 2 * points.length - 3) return null
-  const held = constraints.flatMap(constrainedPoints)
-  const counts = points.map((_, index) => held.filter((place) => place === index).length)
-  return { pointId: points[counts.indexOf(Math.min(...counts))]?.id ?? '', shiftMm: null }
 }

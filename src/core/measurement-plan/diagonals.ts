@@ -2,7 +2,8 @@
 // lay out the same ceiling from a tape measure alone.
 
 import { contourHasArcs, contourOrientation, crossProduct, direction, vertexAt } from './contour.ts'
-import type { ContourVertex } from './types.ts'
+import { pointInRing, ringSegments, segmentsIntersect } from './crossings.ts'
+import type { ContourVertex, Point } from './types.ts'
 
 export type Diagonal = [lowerIndex: number, higherIndex: number]
 
@@ -39,6 +40,22 @@ export function cuttingDiagonals(vertices: readonly ContourVertex[]): Diagonal[]
     if (diagonals === before) break
   }
   return diagonals
+}
+
+/** Whether a tape reaches from one corner to the other through the room, past walls and further corners. */
+export function isInnerDiagonal(corners: readonly Point[], a: number, b: number): boolean {
+  if ([0, 1, corners.length - 1].includes(Math.abs(a - b))) return false
+  const [from, to] = [vertexAt(corners, a), vertexAt(corners, b)]
+  const walls = ringSegments(corners)
+  const middle = { xMm: (from.xMm + to.xMm) / 2, yMm: (from.yMm + to.yMm) / 2 }
+  return (
+    pointInRing(middle, walls) &&
+    walls.every(
+      (wall) =>
+        [wall.from, wall.to].some((end) => end === from || end === to) ||
+        !segmentsIntersect(from, to, wall.from, wall.to),
+    )
+  )
 }
 
 function withoutFlat(corners: readonly ContourVertex[], diagonals: Diagonal[], ends: Diagonal) {

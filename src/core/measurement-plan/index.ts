@@ -52,7 +52,7 @@ export {
   MAX_CUTOUTS,
   MIN_CUTOUT_MM,
 } from './cutouts.ts'
-export { cuttingDiagonals, triangulationDiagonals } from './diagonals.ts'
+export { cuttingDiagonals, isInnerDiagonal, triangulationDiagonals } from './diagonals.ts'
 export { evaluateMeasurementGeometry, isMeasurementValid } from './evaluation.ts'
 export {
   contourArcLengthMm,

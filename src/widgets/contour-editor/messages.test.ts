@@ -77,6 +77,16 @@ const doubts: [what: string, room: SampleRoom, told: RegExp][] = [
     measuredRoom(inCm(L_SHAPE), [], [2, 3, 5]),
     /⚠.* сдвинуть точку [A-F] примерно на \d\d см/,
   ],
+  [
+    'no number to spare, and only diagonals through walls left at A',
+    measuredRoom(inCm(L_SHAPE), pairsOf('1,5 3,6'), [3]),
+    /⚠ Проверить форму нечем: добавьте ещё одну диагональ к точке [B-F]\.$/,
+  ],
+  [
+    'an unsure corner A, but only diagonals through walls left there',
+    measuredRoom(inCm(L_SHAPE), pairsOf('1,5 2,4 2,5 3,5'), [3]),
+    /⚠.* сдвинуть точку A .* диагональ к точке [B-F] /,
+  ],
 ]
 test.each(doubts)('what is told of a room that has %s', (_, { points, record }, told) => {
   const room = {

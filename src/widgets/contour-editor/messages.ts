@@ -34,10 +34,10 @@ const TEXT = {
   adjusted: (items: string) => `Размеры сошлись с поправками (погрешность рулетки): ${items}.`,
   acceptAdjusted: 'Проверьте и нажмите «Принять поправки и подтвердить».',
   moreAdjustments: (count: number) => `и ещё ${count}`,
-  unstable: (point: string | undefined, shiftCm: number) =>
+  unstable: (point: string | undefined, shiftCm: number, to: string | undefined) =>
     `⚠ Форма определена ненадёжно: ошибка рулетки в ${TAPE_SLIP_MM} мм может сдвинуть ` +
     `${point ? `точку ${point}` : 'точки'} примерно на ${shiftCm} см. ` +
-    `Добавьте диагональ${point ? ` к точке ${point}` : ''} или отметьте прямые углы.`,
+    `Добавьте диагональ${to ? ` к точке ${to}` : ''} или отметьте прямые углы.`,
   unchecked: (point: string | undefined) =>
     `⚠ Проверить форму нечем: добавьте ещё одну диагональ${point ? ` к точке ${point}` : ''}.`,
   suspect: (name: string, measured: string, expected: string) =>
@@ -135,10 +135,11 @@ const describeCorrections = ({ adjustments = [] }: SolvedContour, room: Measured
 function describeDoubt(solved: SolvedContour, { sketch, measurement }: MeasuredSketch): string {
   const doubt = findDoubt(sketch.points, measurement, solved)
   if (!doubt) return ''
-  const [point] = labelsForIds(sketch, [doubt.pointId])
-  return doubt.shiftMm === null
-    ? TEXT.unchecked(point)
-    : TEXT.unstable(point, Math.round(doubt.shiftMm / 10))
+  const { measureToId, shaky } = doubt
+  const [to] = labelsForIds(sketch, [measureToId])
+  if (!shaky) return TEXT.unchecked(to)
+  const [point] = labelsForIds(sketch, [shaky.pointId])
+  return TEXT.unstable(point, Math.round(shaky.shiftMm / 10), to)
 }
 
 function listAdjustments(adjustments: FitAdjustment[], room: MeasuredSketch): string {
