@@ -3,7 +3,7 @@
 import type { SketchPoint } from '../contour-sketch/types.ts'
 import { turnSigns } from './checks.ts'
 import type { FitConstraint, XY } from './constraints.ts'
-import { placeLikely, rightAngledRuns, withDistancesOf } from './likely-places.ts'
+import { placeLikely, rightAngledRuns } from './likely-places.ts'
 import {
   followRightAngles,
   type OpenTriangle,
@@ -35,22 +35,16 @@ export interface Start {
   likely: XY[]
 }
 
-/** Where a fit may start from, or what has to be measured or drawn anew before. */
+/**
+ * Where a fit may start from, or what has to be measured or drawn anew before. A `misdrawn` corner is placed on the
+ * other side than the drawing shows.
+ */
 export function placeCorners(
   points: readonly SketchPoint[],
   record: ContourMeasurement,
   constraints: readonly FitConstraint[],
+  misdrawn?: number,
 ): Start | MeasurementEvaluation {
-  const place = preparePlacing(points, record, constraints)
-  return typeof place === 'function' ? place() : place
-}
-
-/** Answers a function that places the corners, each time with another one taken as drawn on the wrong side. */
-export function preparePlacing(
-  points: readonly SketchPoint[],
-  record: ContourMeasurement,
-  constraints: readonly FitConstraint[],
-): ((misdrawn?: number) => Start) | MeasurementEvaluation {
   const missing = findMissingSides(points, record)
   if (missing) return missing
   const isRightAngle = points.map(({ id }) => isRightAngleConfirmed(record, id))
@@ -61,15 +55,11 @@ export function preparePlacing(
   const expected = scaleSketch(points, distances[0]?.get(1) ?? 0)
   if (!expected) return { status: 'invalid', message: TEXT.zeroFirstSide }
 
-  const walked = walkDirections(directions, distances)
+  const placed = walkDirections(directions, distances)
+  const openTriangle = placeByDistances(placed, distances, expected, { misdrawn })
   const runs = rightAngledRuns(turns, isRightAngle, distances)
-  const allDistances = withDistancesOf(runs, distances)
-  return (misdrawn) => {
-    const placed = new Map(walked)
-    const openTriangle = placeByDistances(placed, distances, expected, { misdrawn })
-    const likely = placeLikely(placed, runs, allDistances, expected, misdrawn)
-    return { placed, openTriangle, expected, likely }
-  }
+  const likely = placeLikely(placed, runs, distances, expected, misdrawn)
+  return { placed, openTriangle, expected, likely }
 }
 
 /** Diagonals are of no use before every side is measured. */

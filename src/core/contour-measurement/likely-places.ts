@@ -35,7 +35,7 @@ export function rightAngledRuns(
 
 /**
  * Where the corners probably lie: for a fit to start from. Runs of right angles are placed as a whole, so that none is
- * folded over; `distances` include those between the corners of a run.
+ * folded over.
  */
 export function placeLikely(
   alreadyPlaced: Placed,
@@ -49,12 +49,15 @@ export function placeLikely(
     for (const run of runs) placeRun(placed, run)
   }
   placeRuns()
-  placeByDistances(placed, distances, expected, { misdrawn, onPlaced: placeRuns })
+  placeByDistances(placed, withDistancesOf(runs, distances), expected, {
+    misdrawn,
+    onPlaced: placeRuns,
+  })
   return placeAsDrawn(placed, expected)
 }
 
 /** Adds the distances between all corners of a run, which follow from its sides and right angles. */
-export function withDistancesOf(runs: readonly Run[], distances: KnownDistances): KnownDistances {
+function withDistancesOf(runs: readonly Run[], distances: KnownDistances): KnownDistances {
   const all = distances.map((known) => new Map(known))
   for (const run of runs)
     for (const [from, a] of run)

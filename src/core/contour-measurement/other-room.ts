@@ -10,7 +10,7 @@ import {
   toSolvedPoints,
   type XY,
 } from './constraints.ts'
-import { preparePlacing } from './corner-places.ts'
+import { placeCorners } from './corner-places.ts'
 import { type GiveUp, settle } from './least-squares.ts'
 import { distance } from './placing.ts'
 import { isRightAngleConfirmed, startingAt } from './record.ts'
@@ -82,12 +82,13 @@ function* guessRooms(points: readonly SketchPoint[], record: ContourMeasurement)
   for (const [first, { id }] of points.entries()) {
     if (first > 0 && isRightAngleConfirmed(record, id)) continue
     const walk = startingAt(points, first)
-    const place = preparePlacing(walk, record, collectFitConstraints(walk, record))
-    if (typeof place !== 'function') continue
+    const constraints = collectFitConstraints(walk, record)
     // The first wall's end can't be misdrawn, since it holds the others: that guess is the room as drawn.
     for (let misdrawn = 1; misdrawn < walk.length; misdrawn++) {
       if (++count > MOST_GUESSES) return
-      const { placed, likely } = place(misdrawn)
+      const start = placeCorners(walk, record, constraints, misdrawn)
+      if ('status' in start) break
+      const { placed, likely } = start
       yield {
         spots: startingAt(likely, points.length - first),
         unplaced: walk.filter((_, index) => !placed.has(index)),
