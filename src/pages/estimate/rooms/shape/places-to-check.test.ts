@@ -86,6 +86,16 @@ test.each<
   },
 )
 
+test('lengths that are measured again and again add up until a pipe has to be looked at, once', () => {
+  const cutouts = [pipe({ xMm: 3900, anchorEdgeIds: ['A', 'B'] })]
+  const room = roomOf(rectangle(4100, 3000), { cutouts })
+  const isToCheck = [4102, 4104, 4106].map((lengthMm) => {
+    typeLength(room, lengthMm)
+    return hasHolesToCheck(room)
+  })
+  expect(isToCheck).toEqual([false, true, false])
+})
+
 test('a pipe is looked at in a round room of another diameter, and in another shape', () => {
   const room = roomOf(buildCircle({ diameterMm: 3000 }), { cutouts: [pipe({ yMm: 0 })] })
   const isToCheck = [3000, 3100, 3000].map((diameterMm) => {

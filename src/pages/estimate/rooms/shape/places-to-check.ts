@@ -39,6 +39,8 @@ export function hasHolesToCheck(room: EstimateRoom, isNew = true): boolean {
   if (!last.placed) return hasPlacedThings(room)
   const holesOf = (former: EstimateRoom) =>
     withColumnsAsHoles(withCornersNamed(former, last.laterNames ?? new Map()))
-  const since = isNew ? holesOf(last.before) : undefined
-  return hasOtherDistances(holesOf(last.placed), withColumnsAsHoles(room), since)
+  const [placed, before] = [holesOf(last.placed), holesOf(last.before)]
+  // Differences too small to ask about may add up: only what somebody was asked about is nothing new.
+  const since = isNew && hasOtherDistances(placed, before) ? before : placed
+  return hasOtherDistances(placed, withColumnsAsHoles(room), since)
 }
