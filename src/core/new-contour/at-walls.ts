@@ -34,9 +34,9 @@ interface Side {
 
 /** A column may be drawn so far beside the wall at which it stands. */
 const AT_WALL_MM = 30
-/** Corners of levels are kept in whole millimetres. */
+/** A corner of a level may lie so far beside its wall: it is kept in whole millimetres. */
 const ON_LINE_M = 0.002
-/** Along a wall, one that is nearly parallel tells a place ten times less exactly than a tape. */
+/** A second wall that is nearly parallel to the first tells a place along it ten times less exactly than a tape. */
 const ACROSS_DEG = 40
 /** A mistyped length may lay two walls side by side: they would place a thing anywhere. */
 const LEAST_CROSSING_DEG = 6
@@ -97,7 +97,7 @@ function toldSides(corners: readonly Cutout[], told: readonly Side[], contour: C
   })
 }
 
-/** Two walls that cross: the thing's own, or its own and the one at the nearer end, which tells the place along it. */
+/** Two walls that cross tell where a thing is: its own two, or its own and the next one at the nearer end. */
 function wallsAt(hole: Cutout, own: readonly number[], contour: Contour): number[] {
   const [first] = own
   if (first === undefined) return []
@@ -120,7 +120,7 @@ const anchorsOf = (hole: Cutout, walls: readonly number[], contour: Contour) =>
     anchorEdgeIds: walls.flatMap((wall) => contour[wall]?.id ?? []),
   })
 
-/** Whether a side runs along a line, and not apart from it. */
+/** Whether a level's side is in line with a wall or another level's side, and touches it. */
 function liesOn(side: Line, line: Line): boolean {
   const isOnLine = side.every((end) => Math.abs(cross(...line, end)) < ON_LINE_M * dist(...line))
   const apartM = [

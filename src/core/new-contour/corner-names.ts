@@ -4,7 +4,7 @@
 import type { EstimateRoom } from '../estimate-model/types.ts'
 import type { ContourVertex } from '../measurement-plan/types.ts'
 
-/** By the name that a corner has had. */
+/** What corners are called now, by the names that they had. */
 export type CornerNames = ReadonlyMap<string, string>
 
 /** What the corners of one contour are called in another that has them in the same order. */
@@ -14,8 +14,8 @@ export const namesIn = (
 ): CornerNames => new Map(before.map(({ id }, index) => [id, after[index]?.id ?? id]))
 
 /**
- * The same for a drawing that may begin with another corner, and in which some were drawn anew between their former
- * neighbours. Null: other corners have come or gone.
+ * What the corners are called in a drawing that may begin with another one, and in which some were drawn anew between
+ * their former neighbours. Null: other corners have come or gone.
  */
 export function namesInDrawing(
   after: readonly ContourVertex[],

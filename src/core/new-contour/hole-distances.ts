@@ -50,7 +50,7 @@ export function hasOtherDistances(
   return (before.cutouts ?? []).some((hole) => isThere(hole) && isMoved(hole))
 }
 
-/** A mistyped length may have left it behind one of its own walls, from which nobody is told its distance. */
+/** How far a hole is from its own two walls, also from behind one, where a mistyped length may have left it. */
 function distancesOf(hole: Cutout, vertices: readonly ContourVertex[]): CutoutAnchor[] {
   const own = (hole.anchorEdgeIds ?? []).flatMap((id) => {
     const edgeIndex = vertexIndexById(vertices, id)
@@ -61,7 +61,7 @@ function distancesOf(hole: Cutout, vertices: readonly ContourVertex[]): CutoutAn
   return isBehind ? own : cutoutAnchorDistances(vertices, hole)
 }
 
-/** Known by either end: a corner of the wall may have come, gone or been set anew. */
+/** A wall is known by either end: the other corner may have come, gone or been set anew. */
 function sameWalls(
   before: readonly ContourVertex[],
   wall: number,

@@ -46,7 +46,7 @@ export function followWalls(
 
 // --- A plan that is counted from another corner
 
-/** Without moves the plan is counted as before. */
+/** Without moves a hole keeps its place: the plan is counted from the same corner as before. */
 function goneAlong(hole: Cutout, moves: readonly Move[] | null): Partial<Place> {
   const move = moves && nearestWall(hole, moves)
   if (!move) return {}

@@ -90,7 +90,7 @@ export function sharedWalls(
   })
 }
 
-/** Where that wall begins, or what is left of it, once `after` has taken the place of `before`; −1: it has gone. */
+/** Where a wall of `before`, or what is left of it, begins in `after`; −1: it has gone. */
 export function wallIn(
   after: readonly ContourVertex[],
   before: readonly ContourVertex[],
@@ -110,7 +110,7 @@ export function wallIn(
       : Math.abs(halfTurn(Math.round(wallDirectionDeg(after, index) - formerDeg)))
   const rest = offDeg(atEnd) < offDeg(atStart) ? atEnd : atStart
   if (offDeg(rest) < OTHER_WAY_DEG) return rest
-  // Nothing lies along an arc, but the wall may become straight again.
+  // A wall that has become an arc still counts, though nothing lies along it: it may become straight again.
   return after[atStart]?.arc ? atStart : -1
 }
 
