@@ -87,6 +87,7 @@ test('nothing counts as empty that the summary knows of', async () => {
     { rooms: [{ ...kitchen, items: undefined }] },
     { commonItems: [{ ...(order.commonItems as Fields[])[0], ...price }] },
     { rooms: undefined, summary: { totalKopecks: 0 } },
+    { rooms: [], commonItems: undefined, summary: {} },
   ]
   for (const part of lost)
     expect(receivedEstimate({ ...order, ...part }), JSON.stringify(part)).toBe(null)
@@ -96,4 +97,10 @@ test('whoever asks for an estimate need not be told its id, and takes no other',
   const { id, ...nameless } = estimate as Fields
   expect(receivedEstimate(nameless, { id })).toMatchObject({ id })
   expect(receivedEstimate(estimate, { id: 'other' })).toBe(null)
+})
+
+test('what was sent gives way to a summary that knows better', async () => {
+  const sent = { commonItems: [lineWith({ id: 'delivery' })], advanceKopecks: 100 }
+  const answer = withoutEmpty(await stored({ notes: '' }))
+  expect(receivedEstimate(answer, sent)).toMatchObject({ commonItems: [], advanceKopecks: 0 })
 })

@@ -19,11 +19,11 @@ export const NOT_WHOLE = 'Сервер прислал смету не полно
  */
 export function receivedEstimate(answer: unknown, asked: Fields = {}): Fields | null {
   if (!isPlainRecord(answer)) return null
-  const estimate = { ...asked, ...answer }
-  if (asked.id !== undefined && asked.id !== estimate.id) return null
-  if (isWhole(estimate)) return estimate
-  const completed = withEmptyParts(estimate)
-  return isWhole(completed) ? completed : null
+  const told = { id: asked.id, ...answer }
+  if (asked.id !== undefined && asked.id !== told.id) return null
+  // The summary goes before what was sent: a service keeps no blank lines, and may tell of a newer version.
+  const estimate = { ...asked, ...(isWhole(told) ? told : withEmptyParts(told)) }
+  return isWhole(estimate) ? estimate : null
 }
 
 // ---- What may be left out ----
@@ -33,24 +33,20 @@ function withEmptyParts(received: Fields): Fields {
   const estimate = structuredClone(received)
   const summary = fieldsOf(estimate.summary)
   const { subtotalKopecks, missingPriceCount, discountKopecks, discountError } = summary
-  // With them all would be lost: a summary that tells no sum does not speak for them.
-  if (isNumber(subtotalKopecks)) estimate.rooms ??= []
+  estimate.rooms ??= []
   const rooms = listOf(estimate.rooms).map(fieldsOf)
   const lists = [...rooms.map(({ items }) => items), estimate.commonItems]
   const lines = lists.flatMap((items) => listOf(items).map(fieldsOf))
   const results = listOf(summary.lineResults).map(fieldsOf)
   const isWorthless = !subtotalKopecks && !missingPriceCount
   const hasAll =
-    isPlainRecord(estimate.summary) &&
+    isNumber(subtotalKopecks) &&
     listOf(summary.roomResults).length === rooms.length &&
     results.length === lines.length &&
     (lines.length > 0 || isWorthless)
   if (!hasAll) return received
 
-  for (const room of rooms) {
-    room.items ??= []
-    room.photos ??= []
-  }
+  for (const room of rooms) room.items ??= []
   estimate.commonItems ??= []
   if (!discountKopecks && !discountError) estimate.discount ??= null
   if (!summary.advanceKopecks) estimate.advanceKopecks ??= 0

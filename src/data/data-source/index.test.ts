@@ -107,3 +107,12 @@ test('an answer that breaks off is no connection, not an empty order list', asyn
   vi.stubGlobal('fetch', async () => new Response(broken()))
   expect(await createWebDataSource().listEstimates('m')).toMatchObject({ ok: false, status: 0 })
 })
+
+test('a list of orders may be left out where it is empty, but an empty answer is no list', async () => {
+  const listEstimates = (answer: object) => {
+    vi.stubGlobal('fetch', async () => Response.json(answer))
+    return createWebDataSource().listEstimates('m')
+  }
+  expect(await listEstimates({ latestSeq: 3 })).toMatchObject({ ok: true, data: { estimates: [] } })
+  expect(await listEstimates({})).toMatchObject({ ok: false })
+})

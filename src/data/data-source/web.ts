@@ -39,9 +39,11 @@ async function listEstimates(
   const path = `${ESTIMATES}?module=${encodeURIComponent(moduleKey)}`
   const answer = await ask<{ estimates: EstimateListRow[]; latestSeq: number }>(path, authHeaders)
   const { estimates, latestSeq } = answer.data
-  // The list of a company that has none yet may be left out, but not what belongs to any list.
-  const isEmpty = estimates === undefined && Number.isInteger(latestSeq)
-  return isEmpty ? { ...answer, data: { estimates: [] } } : answer
+  if (!answer.ok || Array.isArray(estimates)) return answer
+  // An empty list may be left out, but not what belongs to any list: a page that misses its new order creates it again.
+  return Number.isInteger(latestSeq)
+    ? { ...answer, data: { estimates: [] } }
+    : { ok: false, status: 502, data: {} }
 }
 
 async function getCompany(
@@ -57,7 +59,9 @@ async function getCompany(
 
 function saveEstimate(request: SaveRequest): ReturnType<DataSource['saveEstimate']> {
   const { moduleKey, id, draft: estimate, expectedRevision, idempotencyKey, authHeaders } = request
-  const { rooms: _, ...sent } = estimate
+  const { rooms: _, ...draft } = estimate
+  // The service keeps no line without a name.
+  const sent = { ...draft, commonItems: draft.commonItems.filter(({ label }) => label.trim()) }
   return id
     ? askForEstimate({ ...sent, id }, estimatePath(id), authHeaders, {
         method: 'PUT',

@@ -181,25 +181,40 @@ test('a save that was put off goes out by itself, with what was typed since', as
   }
 })
 
-test('a service that says no more than it has to is understood from the first letter on', async () => {
-  page.line = async (answer, request) => tersely(await answer(), request)
-  const [room] = openDraft().rooms
-  state.draft = emptyDraft()
-  const steps: [name: string, edit: () => unknown][] = [
-    ['Дом', () => {}],
-    ['Дом 2', () => openDraft().rooms.push({ ...room, items: [] } as never)],
-    ['Дом 3', () => openDraft().commonItems.push(lineWith({ id: 'line' }) as never)],
-    ['Дом 4', () => openDraft().commonItems.pop()],
-  ]
-  for (const [name, edit] of steps) {
-    edit()
-    await typeAndSave(name)
-    expect(state, name).toMatchObject({ conflict: false, hasUnsaved: false })
-    expect(storedNames()).toEqual([name])
-    const { estimate } = (await readEstimate(state.id ?? '')).data
-    expect(isSameDocument(estimate, openDraft()), name).toBe(true)
-  }
-})
+const fewWords: [leftOut: string, line: Line][] = [
+  ['what is empty', async (answer, request) => tersely(await answer(), request)],
+  [
+    'what was sent',
+    instead(async (answer) => {
+      const { id, revision, rooms } = (await answer.json()).estimate
+      return Response.json({ estimate: { id, revision, rooms } })
+    }),
+  ],
+]
+test.each(fewWords)(
+  'a service that leaves out %s is understood from the first letter on',
+  async (_, line) => {
+    page.line = line
+    const [room] = openDraft().rooms
+    const blank = lineWith({ label: '', quantity: 0, unitPriceKopecks: null })
+    state.draft = emptyDraft()
+    const steps: [name: string, edit: () => unknown][] = [
+      ['Дом', () => {}],
+      ['Дом 2', () => openDraft().rooms.push({ ...room, items: [] } as never)],
+      ['Дом 3', () => openDraft().commonItems.push(lineWith({ id: 'line' }) as never)],
+      ['Дом 4', () => openDraft().commonItems.pop()],
+      ['Дом 5', () => openDraft().commonItems.push(blank as never)],
+    ]
+    for (const [name, edit] of steps) {
+      edit()
+      await typeAndSave(name)
+      expect(state, name).toMatchObject({ conflict: false, hasUnsaved: false })
+      expect(storedNames()).toEqual([name])
+      const { estimate } = (await readEstimate(state.id ?? '')).data
+      expect(isSameDocument(estimate, openDraft()), name).toBe(true)
+    }
+  },
+)
 
 // ---- What only newer apps know ----
 
