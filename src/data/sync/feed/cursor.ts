@@ -1,8 +1,8 @@
 // How far the phone has followed the service's feed. Written together with the change it follows, so
 // that an interruption neither skips an entry nor applies one twice.
 
-import { dropMark, writeMark } from '../../phone-store/marks.ts'
-import { selectRow } from '../../phone-store/rows.ts'
+import { dropMark } from '../../phone-store/marks.ts'
+import { selectRow, selectRows } from '../../phone-store/rows.ts'
 import type { DatabaseAdapter, SqlRow } from '../../phone-store/types.ts'
 import { timeText } from '../../phone-store/values.ts'
 import { forgetRestored } from '../restored/mark.ts'
@@ -37,29 +37,18 @@ export async function storeCursor(
        last_full_reconcile_at = ifnull(excluded.last_full_reconcile_at, last_full_reconcile_at)`,
     [SCOPE, cursor, isReconciled ? timeText(now) : null],
   )
-  for (const [id, revision] of incomplete)
-    await writeMark(db, INCOMPLETE + id, JSON.stringify(revision))
+  if (incomplete.size > 0)
+    await db.run(
+      `INSERT OR REPLACE INTO meta (key, value) SELECT '${INCOMPLETE}' || value, '' FROM json_each(?)`,
+      [JSON.stringify([...incomplete])],
+    )
   if (isReconciled) await forgetRestored({ db })
 }
 
-interface Place {
-  cursor: number | null
-  /** What the phone has gone past there without getting it whole, and has not got in another way since. */
-  incomplete: Pass['incomplete']
-}
-
-export async function readPlace({ db }: Pick<Pass, 'db'>): Promise<Place> {
-  const row = await selectRow<{ cursor: number | null; incomplete: string }>(
-    db,
-    `SELECT (SELECT server_cursor FROM sync_cursor WHERE scope = ?) AS cursor,
-       (SELECT json_group_object(substr(key, ${INCOMPLETE.length + 1}), json(value)) FROM meta
-        WHERE key LIKE '${INCOMPLETE}%' AND NOT EXISTS (SELECT 1 FROM estimates
-          WHERE id = substr(key, ${INCOMPLETE.length + 1}) AND server_revision >= json(value)))
-         AS incomplete`,
-    [SCOPE],
-  )
-  const incomplete = Object.entries(JSON.parse(row?.incomplete ?? '{}'))
-  return { cursor: row?.cursor ?? null, incomplete: new Map(incomplete) as Place['incomplete'] }
+/** Estimates that did not come whole when the feed named them, which it does only once. */
+export async function readIncomplete({ db }: Pick<Pass, 'db'>): Promise<string[]> {
+  const sql = `SELECT key FROM meta WHERE key LIKE '${INCOMPLETE}%'`
+  return (await selectRows<{ key: string }>(db, sql)).map(({ key }) => key.slice(INCOMPLETE.length))
 }
 
 export const forgetIncomplete = (db: DatabaseAdapter, id: string) => dropMark(db, INCOMPLETE + id)

@@ -17,8 +17,7 @@ import { forgetSent, isPassedOver, unnamedSent } from '../restored/unnamed-deliv
 import { integerOrNull, type ServerEstimate } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
 import { releaseFromReview } from './access-review.ts'
-import { compareSoon, isComparisonOld, readCursor, readPlace, storeCursor } from './cursor.ts'
-import { fetchIncomplete } from './gaps.ts'
+import { compareSoon, isComparisonOld, readCursor, storeCursor } from './cursor.ts'
 import { nextPage } from './page.ts'
 import { type Pass, type Read, readEstimate, UNREACHABLE } from './pass.ts'
 import { askForAll, compareAll, fullReconcile, showsBackup } from './reconcile.ts'
@@ -28,17 +27,12 @@ const MAX_PAGES = 100
 
 /** Null: the phone has followed the feed as far as one pass may. */
 export async function followFeed(pass: Pass): Promise<SyncPassResult | null> {
-  const place = await readPlace(pass)
-  if (place.cursor === null) {
+  if ((await readCursor(pass)) === null) {
     const stop = await fullReconcile(pass, 'away')
     if (stop) return stop
   }
   const end = await followToEnd(pass)
   if (end !== 'end') return end
-  if (place.incomplete.size > 0) {
-    const stop = await fetchIncomplete(pass, place.incomplete)
-    if (stop) return stop
-  }
   if (!(await isComparisonOld(pass))) {
     const isBack = pass.isForced ? await mayBeBack(pass) : { value: false }
     if (isBack.stop) return isBack.stop
@@ -161,7 +155,7 @@ interface Found {
   isLaterInPage: boolean
   told: Told
   version: ServerEstimate | null
-  /** It did not come whole. */
+  /** The service could not give all of the estimate. */
   isDamaged: boolean
   /** The version is newer than the entry. */
   hasNewerRevision: boolean
@@ -189,7 +183,7 @@ async function applyEntry(
       : await applyForeign(pass, estimateId, told, taken)
   if (taken && (outcome === 'applied' || outcome === 'conflict'))
     await rememberVersions(db, [taken], now())
-  if (isDamaged && outcome !== 'stale') pass.incomplete.set(estimateId, told.revision)
+  if (isDamaged && outcome !== 'stale') pass.incomplete.add(estimateId)
   await storeCursor(pass, seq)
   await rememberEntry(pass, entry)
   if (causedByOpId) {

@@ -10,7 +10,7 @@ import { rememberVersions } from '../restored/seen-versions.ts'
 import { integerOrNull } from '../server-document.ts'
 import type { SyncPassResult } from '../types.ts'
 import { releaseFromReview } from './access-review.ts'
-import { forgetIncomplete } from './cursor.ts'
+import { forgetIncomplete, readIncomplete } from './cursor.ts'
 import { withdrawNeedless } from './needless-question.ts'
 import { type Pass, readEstimate, readList } from './pass.ts'
 import {
@@ -58,18 +58,15 @@ export async function fetchMissingVersions(pass: Pass): Promise<SyncPassResult |
   return null
 }
 
-/** Estimates that earlier passes have gone past in the feed. */
-export async function fetchIncomplete(
-  pass: Pass,
-  before: Pass['incomplete'],
-): Promise<SyncPassResult | null> {
+/** Asks once more for each estimate that did not come whole. */
+export async function fetchIncomplete(pass: Pass): Promise<SyncPassResult | null> {
   const { db, transaction, now, counts, incomplete } = pass
-  for (const [id, revision] of before) {
-    if (pass.named.has(id)) continue // The feed has just asked for it.
+  for (const id of await readIncomplete(pass)) {
+    if (incomplete.has(id)) continue // This pass has asked for it already.
     const read = await readEstimate(pass, id)
     if (read.stop) return read.stop
     if (read.isDamaged) {
-      incomplete.set(id, revision)
+      incomplete.add(id)
       continue
     }
     const version = read.value
@@ -116,8 +113,8 @@ export async function leaveWithdrawn(pass: Pass): Promise<null> {
 }
 
 /**
- * An estimator may have been an owner before, and have worked on others' estimates up to this delivery. Zero: the
- * phone knows of no other role.
+ * Up to this delivery today's estimator may have been an owner, who works on others' estimates, too. Zero: the phone
+ * knows of no other role.
  */
 async function lastAsOwner({ db, transaction, session }: Pass): Promise<number> {
   const role = session.profile?.user.role

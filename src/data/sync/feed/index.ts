@@ -8,6 +8,7 @@ import { readCursorRow } from './cursor.ts'
 import { followFeed } from './entries.ts'
 import {
   backfillNumbers,
+  fetchIncomplete,
   fetchMissingVersions,
   type Lookups,
   leaveWithdrawn,
@@ -36,7 +37,7 @@ export function createInboundSync(options: InboundSyncOptions): InboundSync {
       isForced,
       changed: new Set(),
       counts: { applied: 0, conflict: 0, own: 0, photos: 0 },
-      incomplete: new Map(),
+      incomplete: new Set(),
       named: new Set(),
       isInDoubt: false,
       awaited,
@@ -46,6 +47,7 @@ export function createInboundSync(options: InboundSyncOptions): InboundSync {
     const steps = [
       leaveWithdrawn, // First, or a comparison would send these estimates anew, and raise a question.
       followFeed,
+      fetchIncomplete,
       fetchMissingVersions,
       (step: Pass) => replaceDamaged(step, damageLookups),
       (step: Pass) => {
@@ -64,11 +66,11 @@ export function createInboundSync(options: InboundSyncOptions): InboundSync {
       console.warn('[sync]', error)
       end = thrownFailure(error)
     }
-    const incomplete = [...pass.incomplete.keys()]
-    const isWhole = incomplete.length === 0
-    const done: SyncPassResult = isWhole
-      ? { kind: 'ok', message: '' }
-      : { kind: 'partial', message: NOT_WHOLE, incomplete }
+    const incomplete = [...pass.incomplete]
+    const done: SyncPassResult =
+      incomplete.length === 0
+        ? { kind: 'ok', message: '' }
+        : { kind: 'partial', message: NOT_WHOLE, incomplete }
     return { ...(end ?? done), counts: pass.counts, changed: [...pass.changed] }
   }
 

@@ -42,6 +42,11 @@ test('all of an estimate comes and goes though its empty parts are left out', as
   }
   const [stored] = phone.service.records.list('estimates')
   expect(stored?.document).toMatchObject({ ...draftWith('Дом 2'), notes: 'Код 12', rooms: [{}] })
+  await phone.desk('DELETE', `/${id}?expectedRevision=${stored?.revision}`)
+  await sync()
+  phone.clock.ms += 25 * 60 * 60 * 1000
+  await sync() // by a list of none
+  expect(await names(phone)).toEqual([])
 })
 
 test('an estimate that does not come whole is told of, and asked for until it does', async () => {

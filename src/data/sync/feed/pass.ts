@@ -35,8 +35,8 @@ export interface Pass extends InboundSyncOptions {
   isForced: boolean
   changed: Set<string>
   counts: { applied: number; conflict: number; own: number; photos: number }
-  /** Estimates that did not come whole, each with the revision that the phone lacks. */
-  incomplete: Map<string, number | null>
+  /** Estimates that the service could not give whole. */
+  incomplete: Set<string>
   /** Estimates that the feed has named since the last list was asked for: it may not know of their changes. */
   named: Set<string>
   /** Since the last list was asked for, something has spoken of a service restored from a backup. */
@@ -138,8 +138,8 @@ export async function readList(pass: Pass): Promise<Read<EstimateList>> {
 
 /** Nothing can be lost by a list that was left out: the phone has no estimate that it could lack. */
 async function hasNone({ db, moduleKey }: Pass): Promise<boolean> {
-  const sql =
-    'SELECT 1 AS found FROM estimates WHERE module_key = ? AND server_revision IS NOT NULL'
+  const sql = `SELECT 1 AS found FROM estimates
+    WHERE module_key = ? AND server_revision IS NOT NULL AND deleted_at IS NULL`
   return (await selectRow(db, sql, [moduleKey])) === null
 }
 

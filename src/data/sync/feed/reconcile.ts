@@ -133,7 +133,7 @@ export async function compareAll(
   const listed = found.listed.flatMap(([id, version]): typeof found.listed => {
     if (Number(version.revision) <= (settled.get(id) ?? 0)) return []
     const whole = receivedEstimate(version)
-    if (!whole) pass.incomplete.set(id, integerOrNull(version.revision))
+    if (!whole) pass.incomplete.add(id)
     return whole ? [[id, whole]] : []
   })
   const { sinceMs: unnamedSinceMs } = await unnamedSent(pass.db)
