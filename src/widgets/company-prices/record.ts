@@ -9,6 +9,8 @@ import type {
 import { readPriceCatalog } from '../../data/price-catalog.ts'
 import { isSame, type SentRecord } from '../company-save.ts'
 
+const NOT_WHOLE = 'Сервер прислал цены не полностью.'
+
 export interface CompanyPrices {
   revision: number
   personalRevision: number
@@ -22,6 +24,8 @@ export interface CompanyPrices {
 /** `sent`: what the service has been told, and need not repeat. */
 export function readPrices(answer: CompanyPrices, sent?: CompanyPrices): CompanyPrices {
   const prices = { ...sent, ...answer }
+  // Shown as an empty price list, it would delete the company's with the next save.
+  if (!prices.catalog) throw new Error(NOT_WHOLE)
   return { ...prices, catalog: readPriceCatalog(prices.catalog) }
 }
 

@@ -273,11 +273,10 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
     form,
     status,
   )
-  request<CompanyPrices>(PATH).then(
-    (loaded) => {
+  request<CompanyPrices>(PATH)
+    .then((loaded) => {
       if (isVisible()) showStored(readPrices(loaded))
-    },
-    (error) => say(messageOf(error)),
-  )
+    })
+    .catch((error) => say(messageOf(error)))
   return screen
 }
