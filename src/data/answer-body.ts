@@ -25,4 +25,4 @@ function recordIn(text: string): Record<string, unknown> | null {
 }
 
 /** At most one word, such as "OK". The page that a guest network gives in the service's place says more. */
-export const isWordless = (text: string) => /^[\s"]*[\p{L}\d]*[\s".!]*$/u.test(text)
+export const isWordless = (text: string) => /^"?[\p{L}\d]*[".!]*$/u.test(text.trim())

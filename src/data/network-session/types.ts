@@ -84,7 +84,7 @@ export interface SendOptions {
   body?: string
   /** May lengthen the session's own limit, never shorten it. */
   timeoutMs?: number
-  /** As in a request of a web page. */
+  /** A success may be told by one word, or by none. */
   needsNoWords?: boolean
   /** The answer begins. It says what the service knew then, however long the rest of it takes. */
   onAnswer?(): void

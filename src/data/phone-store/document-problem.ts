@@ -40,13 +40,13 @@ function isMeasurement({ measurement, contourSketch, contourMeasurement }: Field
   )
 }
 
-/** Filled in as empty, these would take all typed lengths away with the next edit. */
+/** Opened without its lengths or right angles, a drawing would lose them for everybody with the next edit. */
 const isDrawingMeasured = (measurement: unknown) =>
   isPlainRecord(measurement) &&
   isPlainRecord(measurement.edges) &&
   isPlainRecord(measurement.angles)
 
-/** Whatever is absent is merely unset. */
+/** A record or a list that is absent has never been filled in, which is no damage. */
 function hasLists(value: unknown, names: readonly string[]): boolean {
   if (isAbsent(value)) return true
   return (
