@@ -151,7 +151,7 @@ export default defineConfig(({ mode }) => ({
     emptyOutDir: true,
     chunkSizeWarningLimit: 1200,
     rolldownOptions: {
-      checks: { bundlerTimings: false }, // On a slow machine `npm start` would begin with pages of them.
+      checks: { bundlerTimings: false }, // On a slow machine `npm start` would begin with pages of such warnings.
       input: pages.map((page) => resolve(root, `${page}.html`)),
       // The PDF library names these for features that no page uses: 390 KB that nothing loads.
       external: ['canvg', 'dompurify', 'html2canvas'],

@@ -12,7 +12,7 @@ export const withoutEmpty = (record: object): Fields =>
 export async function tersely(response: Response, { method }: { method?: string | undefined }) {
   const answer = withoutEmpty(await response.json())
   const { estimate } = answer
-  // Nobody has named what is created just now.
+  // A new estimate keeps its id: no question has named it yet.
   const isNew = isPlainRecord(estimate) && method === 'POST' && estimate.revision === 1
   if (isPlainRecord(estimate) && !isNew) delete estimate.id
   return Response.json(answer, response)

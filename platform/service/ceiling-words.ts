@@ -25,10 +25,10 @@ const COLORS: readonly [word: RegExp, color: string][] = [
 /** A floating ceiling has a shadow gap, too. */
 const SHADOW_GAP = /(?<!без )(тенев|парящ)/i
 
-/** Words of the canvas itself, and of its mounting, which is compared on its own. */
+/** Words that name no colour: those of the canvas itself, and of its mounting, which is compared on its own. */
 const NO_COLOR = /^(полотн|потол|натяжн|тенев|парящ|без|шов|шва|профил|зазор)/i
 
-/** Who has named two kinds has not chosen yet. */
+/** Undefined also where two finishes are named: nobody has chosen yet. */
 export function namedFinish(words: string): Finish | undefined {
   const [finish, other] = FINISHES.filter((kind) => FINISH_WORDS[kind].test(words))
   return other ? undefined : finish
@@ -39,7 +39,7 @@ export const namedColors = (words: string): string[] =>
 
 export const namesShadowGap = (words: string): boolean => SHADOW_GAP.test(words)
 
-/** Without a colour that is known here, any word may name one: "Глянец бордо". */
+/** Without a colour that is known here, any other word may name one, as in "Глянец бордо". */
 export function namesOtherColor(words: string, color: string): boolean {
   // Somebody has copied the colour's code from the client's choice.
   if (words.toLowerCase().includes(color.toLowerCase())) return false

@@ -116,7 +116,7 @@ export async function openShareSheet(options: ShareOptions): Promise<boolean> {
   }
 }
 
-/** Some phones never tell that the sheet has closed. Those that do get the time for it. */
+/** Some phones never tell that the share sheet has closed: a while after the return to the app it counts as closed. */
 function returnToApp() {
   let forget = () => {}
   const isBack = new Promise<void>((resolve) => {

@@ -3,13 +3,13 @@
 
 import { fieldsOf } from '../core/unknown-values.ts'
 
-/** They end a sentence that says what has failed. */
+/** These texts end a sentence that says what has failed. */
 const TEXT = {
   fullPhone: 'на телефоне закончилось место',
   unexpected: 'непредвиденная ошибка',
 }
 
-/** Files and the database each have their own English words for it. */
+/** What files and the database say of a full phone, each in English words of their own. */
 const FULL_PHONE = /no space|ENOSPC|quota|disk is full|SQLITE_FULL/i
 
 export function messageOf(error: unknown, otherwise = TEXT.unexpected): string {

@@ -64,7 +64,7 @@ export function createProfileVault({
 export function textVaultStore(vault: TextVault): VaultStore {
   return {
     async get() {
-      // The store may refuse for a moment, and a login that can't be read is given up.
+      // Asked twice: the phone's vault may refuse for a moment, and a login that can't be read is given up.
       const { value } = await vault.get().catch(() => vault.get())
       try {
         return value ? JSON.parse(value) : null

@@ -12,7 +12,7 @@ const VARIABLES: [keyof CompanyTheme, string][] = [
 ]
 const DEFAULT_RADIUS_PX = 18
 
-/** A company may have none. */
+/** A company without a theme gets the pages' own colours. */
 export function applyCompanyTheme(company?: CompanyTheme | null) {
   const theme = company ?? {}
   const { dataset, style } = document.documentElement

@@ -21,7 +21,7 @@ export const refusalOf = (
 /** The browser's own messages, and those of our mistakes, are English: nobody can do anything with them. */
 export function sentenceOf(error: unknown, otherwise = TEXT.unexpected): string {
   const message = messageOf(error, '')
-  // Some are written as the end of a sentence.
+  // Some of our own messages are written as the end of a sentence: here they begin one.
   if (/[а-яё]/i.test(message))
     return message.charAt(0).toLocaleUpperCase('ru-RU') + message.slice(1)
   console.error(error)

@@ -167,7 +167,7 @@ test('an invitation stands there whoever is signed in, and lets in who has an ac
   await other.goto(site.blank)
   await other.evaluate(() => new BroadcastChannel('company-session').postMessage('session'))
   await caughtUp(page)
-  // By whatever number the service refuses it.
+  // A service may refuse a login that is taken with another status.
   await page.route('**/invitations/accept', async (route) => {
     await route.fulfill({ response: await route.fetch(), status: 400 })
   })

@@ -36,7 +36,7 @@ test('a service of few words loses no photo, signs nobody out and leaves no scre
   await page.getByRole('tab', { name: 'Фото' }).click()
   await page.locator('.estimate-photo-input').setInputFiles([await jpeg('one')])
   await page.locator('.estimate-photo-cell').waitFor()
-  // She is known by her name, and not as somebody else at the next look.
+  // With the focus the page asks again who is signed in: it must still be the same employee.
   await page.evaluate(() => window.dispatchEvent(new Event('focus')))
   await caughtUp(page)
   expect(await page.locator('.estimate-photo-cell').count()).toBe(1)

@@ -173,7 +173,7 @@ function canvasFor({ ceilingSelection }: EstimateRoom): Partial<Pick<ProjectDesi
   return material ? { material } : {}
 }
 
-/** Only a number that the editor offers, too, and none where lines differ: they may be lamps of two kinds. */
+/** The estimate's number of lamps, if the editor offers it. None where lines differ: they may be two kinds of lamps. */
 function lampsFor({ items }: EstimateRoom): Partial<Pick<ProjectDesign, 'spots'>> {
   const lamps = items.filter(({ label, unit }) => PIECES.test(unit) && LAMP.test(label))
   const [count, ...others] = new Set(lamps.map(({ quantity }) => quantity))

@@ -59,8 +59,8 @@ export function canvasOf(room: EstimateRoom, choice?: ClientSelection): Canvas {
 }
 
 /**
- * The height of a ceiling moves nothing on its plan: where no room can be built with it, since a level has the same or
- * a column is higher, it is built just above all that stands there.
+ * The plan is the same at any height of the ceiling. So a room that can't be built with its own, since a level has the
+ * same or a column is higher, gets a ceiling just above all that stands there.
  */
 function specOf({ measurement, ceilingZones = [], obstacles = [] }: EstimateRoom) {
   const build = (heightMm: number) =>
@@ -82,7 +82,7 @@ function columnsThrough(
     const { id, type, attach } = obstacle
     const name = OBSTACLE_NAMES[type]
     if (through.some((one) => one.id === id)) return obstacleAsHole(obstacle, name)
-    // How low a canvas will hang is known with the client's choice. Until then what stands may fit below it.
+    // Until the client has chosen, nobody knows how low the canvas will hang: what stands may fit below it.
     const mayBeCut = choice !== undefined || attach === 'ceiling'
     const isCut = mayBeCut && atDrop.some(({ obstacleId }) => obstacleId === id)
     return isCut ? obstacleAsHole(obstacle, TEXT.atDrop(name, cm(1000 * drop))) : []

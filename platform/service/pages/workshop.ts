@@ -82,7 +82,7 @@ export function cuttingSizes(
   ]
 }
 
-/** Whoever confirmed the drawing was told of the doubt there, and may have left without another diagonal. */
+/** Whoever confirmed a drawing with a doubtful corner was told of it, but may have measured no further diagonal. */
 export function shapeWarnings({
   measurement: { vertices },
   contourSketch: sketch,

@@ -25,7 +25,7 @@ const canvases: [words: string, chosen: Partial<CeilingDesign>, isOther: boolean
   ['Сатин голубой', { color: '#87ceeb' }, false],
   ['Сатин розовый', { color: '#ffc0cb' }, false],
   ['Сатин зелёный', { color: '#87ceeb' }, true],
-  // Nobody here knows which colour that is.
+  // The service does not know the name of this colour.
   ['Глянец бордо', { finish: 'glossy', color: '#800020' }, true],
   ['Сатин 303', {}, true],
   ['Сатин, оттенок #EFE6D6', { color: '#efe6d6' }, false],
@@ -45,7 +45,7 @@ test.each(canvases)('"%s" in the estimate beside %o', (ceilingSelection, chosen,
 const PLAIN: RoomMountType[] = ['harpoon', 'invisible', 'glazing-bead', 'clip']
 const mounts: [what: string, chosen: Partial<CeilingDesign>, same: RoomMountType[]][] = [
   ['no gap', {}, PLAIN],
-  // A floating ceiling with spots is published like that.
+  // A floating ceiling with spots is published as one with a shadow gap.
   ['a shadow gap', { edge: 'shadow' }, ['shadow', 'floating']],
   ['a floating ceiling', { scheme: 'floating' }, ['floating']],
 ]

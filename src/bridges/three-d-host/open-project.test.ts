@@ -100,7 +100,7 @@ for (const [why, phone, sentence] of refusals)
 
 test('the service is asked for the room at the revision that it has', async () => {
   const body = { estimateId: 'e1', roomId: 'r1', expectedEstimateRevision: 7 }
-  // Another estimate may be kept out for days.
+  // Another estimate that does not come whole, maybe for days, keeps no room of this one from opening.
   for (const phone of [{}, { pass: incompleteIn('e2') }])
     expect(await openOn(phone)).toEqual({
       answer: 'p1',

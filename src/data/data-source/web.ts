@@ -40,7 +40,7 @@ async function listEstimates(
   const answer = await ask<{ estimates: EstimateListRow[]; latestSeq: number }>(path, authHeaders)
   const { estimates, latestSeq } = answer.data
   if (!answer.ok || Array.isArray(estimates)) return answer
-  // An empty list may be left out, but not what belongs to any list: a page that misses its new order creates it again.
+  // Without `latestSeq` it is no empty list that was left out: a page that misses its new order creates it again.
   return Number.isInteger(latestSeq)
     ? { ...answer, data: { estimates: [] } }
     : { ok: false, status: 502, data: {} }
@@ -80,8 +80,8 @@ function estimatePath(id: string): string {
 }
 
 /**
- * `asked`: what the service has been told, and need not repeat. What a gateway has spoiled tells no more than its own
- * page: nobody knows what the service has done.
+ * `asked`: what the service has been told, and need not repeat. An answer that is not whole counts as a gateway's
+ * failure: nobody knows what the service has done.
  */
 async function askForEstimate(
   asked: Fields,

@@ -55,7 +55,7 @@ export async function createLocalCore(options: LocalCoreOptions): Promise<LocalC
   })
   if (!session || !profile) return core
   Object.assign(core, syncMembers(store, session, profile, { ...options, now }))
-  // A full phone still shows what it keeps.
+  // A full phone can't store the company's record, but still shows what it keeps.
   await store
     .cacheCompany(profile.moduleKey, profile.company)
     .catch((error) => console.warn('[phone-store]', error))

@@ -70,7 +70,7 @@ export function openThreeD(
   if (frames.isOpen()) return // 3D was opened another way meanwhile; the address names what is open.
   takeBackFailure()
   state.webThreeDHost.open(target)
-  // A host with frames of its own never tells that they have closed.
+  // The address names only frames of this page: a host with frames of its own never tells that they have closed.
   nameThreeD(frames.isOpen() ? { projectId: target.projectId ?? null } : null)
 }
 

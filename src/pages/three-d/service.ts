@@ -55,7 +55,7 @@ export async function requestAbout<Data extends { project?: ThreeDProject }>(
   return answer
 }
 
-/** A change of a project. A success that tells of none tells as little as a gateway that gave up. */
+/** A success that names no project counts as a gateway's failure: nobody knows what became of the change. */
 export async function requestChange<Data extends { project: ThreeDProject }>(
   path: string,
   options: ProjectRequest,

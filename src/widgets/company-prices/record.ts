@@ -24,7 +24,7 @@ export interface CompanyPrices {
 /** `sent`: what the service has been told, and need not repeat. */
 export function readPrices(answer: CompanyPrices, sent?: CompanyPrices): CompanyPrices {
   const prices = { ...sent, ...answer }
-  // Shown as an empty price list, it would delete the company's with the next save.
+  // An answer without a price list, shown as an empty one, would delete the company's prices with the next save.
   if (!prices.catalog) throw new Error(NOT_WHOLE)
   return { ...prices, catalog: readPriceCatalog(prices.catalog) }
 }

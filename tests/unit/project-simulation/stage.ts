@@ -189,7 +189,7 @@ function stubPage(stored: object, answers: { restores: boolean }) {
   return picker
 }
 
-/** `isBrief`: in front of another company's service. */
+/** `isBrief`: the page works with another company's service, which says only what it has to. */
 export async function openStage(isBrief: boolean) {
   const { ids, estimateId, open } = await company
   const service = await open()

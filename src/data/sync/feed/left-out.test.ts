@@ -25,12 +25,12 @@ test('all of an estimate comes and goes though its empty parts are left out', as
     expect(await phone.core.sync.run()).toMatchObject({ kind: 'ok' })
     expect(await phone.core.sync.inbound.run()).toMatchObject({ kind: 'ok' })
   }
-  await sync() // of a company without estimates
+  await sync() // The company has no estimates yet.
   const { id } = await phone.desk('POST', '', { estimate: draftWith('Дом') })
   await phone.core.db.run('DELETE FROM sync_cursor')
-  await sync() // as a whole list
+  await sync() // The estimate comes with the whole list.
   await phone.desk('PUT', `/${id}`, { expectedRevision: 1, estimate: draftWith('Дом 2') })
-  await sync() // by the feed
+  await sync() // The feed tells of its new version.
   for (const notes of ['Ключ у соседки', 'Код 12']) {
     const { estimate } = (await phone.core.loadEstimate(id)).data
     if (!estimate) throw new Error('The estimate has not come')
@@ -45,7 +45,7 @@ test('all of an estimate comes and goes though its empty parts are left out', as
   await phone.desk('DELETE', `/${id}?expectedRevision=${stored?.revision}`)
   await sync()
   phone.clock.ms += 25 * 60 * 60 * 1000
-  await sync() // by a list of none
+  await sync() // The list of no estimates is left out.
   expect(await names(phone)).toEqual([])
 })
 

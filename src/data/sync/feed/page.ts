@@ -146,7 +146,7 @@ async function readPage(pass: Asking, cursor: number, since: number): Promise<Re
   const latestSeq = integerOrNull(answer.data.latestSeq)
   const isReconcileRequired = reconcileRequired === true
   const scannedThrough = integerOrNull(answer.data.scannedThrough)
-  // Left out where there are none, as long as the service tells that it has looked.
+  // A service may leave out `changes` where there are none, as long as it tells in another way that it has looked.
   const hasLooked = Array.isArray(changes) || scannedThrough !== null || latestSeq === cursor
   if (!hasLooked && !isReconcileRequired) return { stop: UNREACHABLE }
   const entries = listOf(changes)

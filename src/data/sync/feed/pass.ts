@@ -136,7 +136,7 @@ export async function readList(pass: Pass): Promise<Read<EstimateList>> {
   return { value: pass.list }
 }
 
-/** Nothing can be lost by a list that was left out: the phone has no estimate that it could lack. */
+/** Whether the phone has no estimate of the service: then a list that was left out may count as empty. */
 async function hasNone({ db, moduleKey }: Pass): Promise<boolean> {
   const sql = `SELECT 1 AS found FROM estimates
     WHERE module_key = ? AND server_revision IS NOT NULL AND deleted_at IS NULL`

@@ -225,7 +225,7 @@ async function signIn(login: string, password: string): Promise<string | null> {
     password,
   })
   if (!answer.ok) return refusalOf(answer, TEXT.refused)
-  // Taken for whoever knows the shared password, she would be somebody else at the next check.
+  // Without a name, an employee would count as whoever knows the shared password, until the next check.
   const session = login && !answer.data.user ? await readSession() : answer.data
   if (!session) return NO_CONNECTION
   const { leavesWork } = becomePerson(session.user ?? null, { isActive: true })

@@ -138,7 +138,7 @@ function cornerNumbers(corners: readonly Place[], holes: readonly Box[]): string
     const covers = (box: Box) => (other: Box) => boxesOverlap(box, other)
     const isMoved = holes.some(covers(right))
     const box = isMoved ? left : right
-    // At the place of another corner's number it would name that corner.
+    // A number that has moved to the left must not stand where another corner's belongs: it would name that corner.
     const taken = isMoved ? [...holes, ...shown, ...numbers.map((one) => one.right)] : shown
     const last = shown.at(-1)
     const isNear = last && Math.hypot(box.minX - last.minX, box.maxZ - last.maxZ) < BETWEEN_NUMBERS

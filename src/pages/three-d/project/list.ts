@@ -32,7 +32,7 @@ export async function loadList(): Promise<void> {
   const question = asked()
   const path = `${PROJECTS}?module=${encodeURIComponent(state.page.moduleKey)}`
   const answer = await ask<{ projects?: ThreeDProject[] }>(path, {}, TEXT.notLoaded)
-  // A service may leave out a list that is empty; one that was known has not become so.
+  // A service may leave out an empty list. Where projects are known, a missing list is a failure.
   const { projects = state.screen.projects.length === 0 ? [] : null } = answer
   if (!Array.isArray(projects)) throw new Error(TEXT.notLoaded)
   const { estimateId } = state.page.bridge?.source ?? {}

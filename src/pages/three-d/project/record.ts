@@ -175,7 +175,7 @@ function takeNews(project: Answered, isCrossed: boolean) {
   const { revision = null } = project
   const known = state.stored.revision ?? 0
   const isOther = revision !== null && (isCrossed ? revision > known : revision !== known)
-  // Only its design tells whose version it is, and some answers tell of photos or frames alone.
+  // Some answers tell of photos or frames alone, without the design that shows whose version it is.
   if (isOther && !('contour' in project)) void operations.reloadProjects()
   const own = isOther ? ownDesignIn(project) : null
   if (own) {

@@ -111,8 +111,8 @@ async function send(last: Sending, isEarlier: boolean): Promise<Delivery> {
 }
 
 /**
- * A browser repeats by itself a request that broke off. A service that does not know it again refuses it over what it
- * has just stored: the list tells whose version is there.
+ * A browser repeats by itself a save that broke off. A service that does not recognise it refuses the second one,
+ * because of the version that the first has made: the project list tells whether it did.
  */
 async function unlessStored(
   answer: Awaited<ReturnType<typeof requestChange>>,
@@ -126,7 +126,8 @@ async function unlessStored(
 }
 
 /**
- * What the answer to a save leaves out is as it was sent. Without one of the design's lists it tells the version only.
+ * What the answer to a save leaves out is as it was sent. Without a list of the design, the answer tells the version
+ * only.
  */
 async function filledIn(
   project: ThreeDProject,
@@ -138,7 +139,7 @@ async function filledIn(
   // The list tells of the new project's photos, and which version the answer speaks of.
   if (!project.revision || (told !== project && isNew)) await reloadListQuietly()
   const known = listed(id)
-  /** Named by the next save, a colleague's version would be undone by it without a word. */
+  /** The list may have a colleague's version: a save that names it would undo it without a word. */
   const isOurs = () => isNew || (known && designTest(known)(design, room.roomSpec))
   const revision = project.revision ?? (isOurs() ? known?.revision : question.revision)
   const unknown = { referencePhotos: [], updatedAt: '' }

@@ -19,7 +19,7 @@ interface Surroundings {
   roomSpec: StoredParts['roomSpec']
 }
 
-/** In the room of the open project, unless another one is given. */
+/** Lamps and blinds go where the room takes them: the open project's room, unless another one is given. */
 export function settled(
   design: ProjectDesign,
   { layOut = fixturePositionsFor, roomSpec }: Surroundings = { roomSpec: state.stored.roomSpec },

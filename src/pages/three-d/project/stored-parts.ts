@@ -47,7 +47,7 @@ export function readStored(project: Answered): StoredParts {
     ...nothingStored(),
     id: project.id ?? null,
     revision: Number.isInteger(project.revision) ? project.revision : null,
-    // Both or neither: a source without its room can't be drawn from it.
+    // `source` and `roomSpec` are taken together or not at all: a linked project can't be drawn without its room.
     ...(source &&
       roomSpec && {
         source,

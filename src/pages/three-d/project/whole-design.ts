@@ -33,7 +33,7 @@ const isKnownIn = (known: object | undefined, name: string) =>
 
 /** What is known of a project once an answer has told of it. */
 export function received(project: Answered, known?: ThreeDProject): ThreeDProject {
-  // Some answers tell of photos or frames only: the design that is known has the version that it came with.
+  // Some answers tell of photos or frames only: the known design keeps the version that it came with.
   if (!('contour' in project))
     return { ...known, ...(project as ThreeDProject), ...(known && { revision: known.revision }) }
   const isTorn = lacksWindows(project) || missingIn(project).some((name) => isKnownIn(known, name))

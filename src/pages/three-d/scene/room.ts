@@ -127,7 +127,7 @@ export function createSceneRoom({ scene, retire, invalidate }: View) {
     const top = Math.max(...ceilingLevels(room).map(({ height }) => height))
     const isLidOff = camera.y > top + ABOVE_CEILING_M
     setHidden(hidden, isLidOff)
-    // All of a long ceiling is only seen from below the floor, with the light space round the room.
+    // A camera below the floor is outside, too: a narrow picture shows all of a long ceiling from there.
     return camera.y > 0 && hidden.length === 0 && !isLidOff
   }
 

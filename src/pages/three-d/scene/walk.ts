@@ -174,7 +174,7 @@ export function createWalk({ view, camera, room, heldActions, letGo }: Options) 
   }
 }
 
-/** Empty: a walk may begin. */
+/** Why no walk may begin now. Empty: one may. */
 export function refusal(): string {
   if (isLocked('publish')) return TEXT.publishing
   if (isLocked('capture')) return TEXT.capturing

@@ -52,7 +52,7 @@ async function ensureRoomSaved(home: FileHome): Promise<boolean> {
   if (isSaved()) return true
   if (state.conflict) return false // A save might write over what nobody has looked at.
   cancelAutosave()
-  // A phone keeps photos without the client's name, and whatever else needs it says so itself.
+  // A phone keeps photos even without the client's name: only a page on the web says again that it is missing.
   await saveNow({ isAsked: isOnWeb() })
   await runningSave()
   return roomAt(home) !== undefined && isSaved()

@@ -147,7 +147,7 @@ interface ArcPlacement {
   chordMm: number
 }
 
-/** Null after it has said what is wrong. */
+/** Null: the form already shows what is wrong. */
 export function arcPlacementMm(form: ArcForm, edgeLenMm: number): ArcPlacement | null {
   const placement = readArcPlacement(form, edgeLenMm)
   if (!('error' in placement)) return placement

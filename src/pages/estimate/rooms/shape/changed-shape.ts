@@ -63,12 +63,12 @@ export function afterGeometryChange(room: EstimateRoom): void {
   refreshAfterContour(room)
 }
 
-/** The same for a contour that is put back: whether it is confirmed was settled before. */
+/** Redraws the card without confirming the sizes: an undo, or a drawing that was left, has settled that before. */
 export function refreshAfterContour(room: EstimateRoom): void {
   const dom = state.roomDom.get(room.id)
   if (!dom) return
   withdrawAnnouncedShape()
-  clearRefusal() // It spoke of the contour before.
+  clearRefusal() // A refusal that is still shown spoke of the former contour.
   renderSketchStatus(dom, room)
   renderRoomSchemeInto(dom.schemeContainer, room)
   dom.refreshShapeForms()
@@ -80,7 +80,7 @@ export function refreshAfterContour(room: EstimateRoom): void {
   edited()
 }
 
-/** Other shapes that somebody wants to measure anew as a rectangle: their length and width are open. */
+/** Contours of other shapes that somebody measures anew as a rectangle: their fields for length and width are open. */
 export const reopenedShapes = new WeakSet<ContourVertex[]>()
 
 export const takesLengthAndWidth = (room: EstimateRoom) =>
@@ -102,7 +102,7 @@ export function refreshSizeFields(dom: RoomDom, room: EstimateRoom): void {
   showDoubtfulSizes(dom, room)
 }
 
-/** Typed just now, they may have given the contour of the room's drawing. */
+/** Whether length and width read as this size: typed just now, it may have brought the drawing's contour back. */
 const showsSize = (
   { lengthInput, widthInput }: RoomDom,
   size: { lengthM: number; widthM: number },
@@ -110,7 +110,7 @@ const showsSize = (
   parseLenMm(lengthInput.value) === metersToMm(size.lengthM) &&
   parseLenMm(widthInput.value) === metersToMm(size.widthM)
 
-/** Sizes that may be half typed. */
+/** Marks the sizes that may be half typed. */
 export function showDoubtfulSizes(dom: RoomDom, room: EstimateRoom): void {
   for (const field of SIZE_FIELDS) showDoubt(sizeOf(room, field), dom[field])
 }

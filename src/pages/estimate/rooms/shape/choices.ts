@@ -13,7 +13,7 @@ export function renderCornerOptions(select: HTMLSelectElement, room: EstimateRoo
   fillSelect(select, corners)
 }
 
-/** Begins with the first wall again after every change. */
+/** Chooses the first wall again: the number that was chosen may mean another wall by now. */
 export function renderEdgeOptions(select: HTMLSelectElement, room: EstimateRoom): void {
   const { vertices } = room.measurement
   const walls = vertices.map((_, index) => ({

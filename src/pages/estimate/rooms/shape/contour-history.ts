@@ -51,7 +51,7 @@ export function takeUndo({ id }: EstimateRoom): ContourSnapshot | undefined {
 }
 
 interface Change {
-  /** The change is a drawing. */
+  /** The drawing before and after, if the contour comes from one. */
   drawings?: ContourSnapshot['drawings']
   /** Another shape was measured: none of its walls is known, whatever it is called. */
   isFromScratch?: boolean
@@ -64,7 +64,7 @@ export function giveContour(
   mode: RoomMeasurement['mode'],
   { isFromScratch = false, ...change }: Change = {},
 ): void {
-  // Niches may have parted each wall of the contour in which the things were placed.
+  // Niches may have parted every wall of the contour in which the things were placed: then the present walls count.
   const follow = () => followWalls(placedRoom(room), vertices) ?? followWalls(room, vertices)
   const things = isFromScratch ? null : follow()
   carrySeam(room, vertices)
@@ -84,7 +84,7 @@ function carrySeam(room: EstimateRoom, vertices: ContourVertex[]) {
   room.production = normaliseRoomProduction(carried, vertices)
 }
 
-/** Where its wall begins; older estimates know that wall by its place alone. */
+/** The corner at which the seam's wall begins. Older estimates know that wall by its number alone. */
 const seamCorner = ({ production, measurement }: EstimateRoom) =>
   normaliseRoomProduction(production, measurement.vertices)?.seamEdgeId
 
@@ -157,7 +157,7 @@ function setThings(room: EstimateRoom, things: Things) {
       Object.assign(kind === 'cutouts' ? room.measurement : room, { [kind]: things[kind] })
 }
 
-/** They tell where a thing stands; its name and its size may have changed since. */
+/** What tells where a thing stands; its name and its size may have changed since. */
 const PLACE_FIELDS = [
   'xMm',
   'yMm',
@@ -168,7 +168,7 @@ const PLACE_FIELDS = [
   'fromVertexId',
 ]
 
-/** Where those things stood `before` that are still where they were `left`. */
+/** For each thing that is still where the change has `left` it, the place where it stood `before`. */
 function formerPlaces(present: object[] = [], left: object[] = [], before: object[] = []) {
   const placeOf = (thing: object) =>
     Object.fromEntries(Object.entries(thing).filter(([field]) => PLACE_FIELDS.includes(field)))

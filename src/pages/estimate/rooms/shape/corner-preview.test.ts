@@ -13,7 +13,7 @@ const triangle = roomOf(rectangle(5000, 4000).slice(0, 3))
 
 type Mode = Pick<CornerOperationForm, 'mode' | 'chamferBy'>
 
-/** At corner B and on wall A–B, unless the values name others. */
+/** What the form shows for corner B and wall A–B, unless the values name others. */
 const previewOf = (
   changed: EstimateRoom,
   mode: CornerOperationForm['mode'],

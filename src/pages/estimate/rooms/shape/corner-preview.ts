@@ -39,7 +39,6 @@ const TEXT = {
 
 export type CornerMode = 'chamfer' | 'fillet' | 'remove' | 'point'
 
-/** The form of the corner operations. */
 export interface CornerOperationForm {
   mode: CornerMode
   chamferBy: 'legs' | 'angle'

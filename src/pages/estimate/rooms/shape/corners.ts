@@ -115,7 +115,7 @@ function wire(room: EstimateRoom, ui: CornerOperationForm, parts: Parts) {
     modeButtons[index]?.addEventListener('click', choose({ mode: value }))
   legsButton.addEventListener('click', choose({ chamferBy: 'legs' }))
   angleButton.addEventListener('click', choose({ chamferBy: 'angle' }))
-  // Also sent after the fields were filled in anew, so the captions must follow the chosen corner.
+  // Also sent when a card that was built anew has its choices back: the captions name the chosen corner.
   block.addEventListener('input', () => showForm(room, ui, parts))
   block.addEventListener('change', ({ target }) => {
     if (target instanceof HTMLSelectElement) update(room, ui, parts)

@@ -47,7 +47,6 @@ const TEXT = {
   dashes: 'Пунктир — этот вырез.',
 }
 
-/** The form of the cut-outs. */
 export interface CutoutForm {
   shape: CutoutShape
   /** The cut-out being changed, or null while a new one is typed. */

@@ -329,7 +329,7 @@ function makeBlock() {
     sizeRow,
     cancelButton,
     controls,
-    /** Of the contour that the wall choices were made for. */
+    /** The corners of the contour for which the wall choices were made. */
     vertexIds: [] as string[],
   }
 }

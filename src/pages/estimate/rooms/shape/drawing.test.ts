@@ -162,7 +162,7 @@ describe('"Готово" in the editor', () => {
     finish(room, { sketch, measurement: measured })
     expect(room.measurement.vertices).toBe(vertices)
     expect(room.contourMeasurement).toEqual({ ...measured, confirmed: true })
-    replaceContour(room, rectangle(5000, 4000)) // Typed in numbers, it is what was drawn.
+    replaceContour(room, rectangle(5000, 4000)) // The drawn contour, typed in numbers.
     finish(room, { sketch, measurement: measured })
     expect([areaOf(room), room.activeMeasurementSource]).toEqual([
       areaOf(roomOf(drawn, { cutouts: [pipe()] })),
@@ -179,7 +179,7 @@ describe('"Готово" in the editor', () => {
       questions.mockReturnValue(false)
       for (const _time of [1, 2]) {
         finish(room, corrected)
-        // As billed: without the pipe's hole.
+        // Both areas are named as they are billed: without the pipe's hole.
         expect(questions.mock.lastCall?.[0]).toMatch(/20,79 м², а в смете стоит 18,99 м²/)
         expect(room.contourMeasurement?.confirmed).toBe(false)
       }

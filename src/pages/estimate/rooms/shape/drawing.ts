@@ -34,10 +34,10 @@ const TEXT = {
 
 let openEditor: ReturnType<typeof openContourEditor> | undefined
 
-/** What is drawn belongs to a room of the open estimate, which nothing else may replace meanwhile. */
+/** While somebody draws, nothing may replace the open estimate: the drawing belongs to one of its rooms. */
 export const isDrawing = () => openEditor !== undefined
 
-/** Another document has taken the editor: what was drawn has its copy, and no room any more. */
+/** For an estimate that gives way to another: its safety copy holds the drawing, whose room is gone from the page. */
 export const closeDrawing = () => openEditor?.close()
 
 /**
@@ -86,7 +86,7 @@ export function takeDrawing(openedRoom: EstimateRoom, opened: Drawing, drawing: 
   const room = roomById(openedRoom.id) ?? openedRoom
   const solved = solveDrawing(drawing)
   const verdict = solved && judgeDrawing(room, { opened, drawing, solved })
-  // Lengths may be missing again since it was confirmed, and the service refuses such a document.
+  // A drawing that was confirmed may lack lengths by now, and the service refuses a document with such a one.
   const confirmed = verdict === 'taken' || verdict === 'left'
   const kept = { ...drawing, measurement: { ...drawing.measurement, confirmed } }
   room.contourSketch = kept.sketch
@@ -95,7 +95,7 @@ export function takeDrawing(openedRoom: EstimateRoom, opened: Drawing, drawing: 
     takeContour(room, { before: opened, after: kept }, solved.points.map(toVertex))
     afterGeometryChange(room)
   } else {
-    // From here on the room's sizes are its own: the next "Готово" asks again, whatever is confirmed there.
+    // Who refuses a drawing keeps the sizes that the room has: the next "Готово" asks again, even if it is confirmed.
     if (verdict === 'refused' && drawing.measurement.confirmed && !hasStartSizes(room))
       room.activeMeasurementSource = 'legacy'
     refreshAfterContour(room)

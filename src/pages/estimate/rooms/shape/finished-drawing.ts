@@ -75,8 +75,8 @@ function ask({ drawing, solved }: FinishedDrawing, question: string): Verdict {
 }
 
 /**
- * The confirmed drawing still gives the contour that it gave before the room got a niche, an arc or other sizes.
- * But who hands it over with no corner of it left in the room may want it back.
+ * The confirmed drawing still gives the contour that it gave before the room got a niche, an arc or other sizes. Where
+ * the room has none of its corners left, "Готово" may be meant to bring it back.
  */
 function isOnlyChecked({ opened, solved }: FinishedDrawing, present: ContourVertex[]) {
   const before = solvedContour(opened)
@@ -84,11 +84,11 @@ function isOnlyChecked({ opened, solved }: FinishedDrawing, present: ContourVert
   return before !== null && isEqual(before, drawn) && !isReplaced(drawn, present)
 }
 
-/** No corner of the drawing is left. The same contour typed in numbers only has other names. */
+/** The room has no corner of the drawing left. A contour that was typed in the same sizes only has other names. */
 const isReplaced = (drawn: ContourVertex[], present: ContourVertex[]) =>
   !drawn.some(({ id }) => vertexIndexById(present, id) >= 0) &&
   !isLegacyLetterRename(present, drawn)
 
-/** Corners with the same names, too. */
+/** The same corners in the same places, with the same names. */
 const isEqual = (one: ContourVertex[], other: ContourVertex[]) =>
   contentText(one) === contentText(other)

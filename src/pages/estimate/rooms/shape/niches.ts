@@ -68,7 +68,7 @@ export function createFeatureForm(room: EstimateRoom) {
 
   function selectKind(value: string) {
     kind.show(value)
-    // No niche can stand out of both walls of a corner.
+    // Only a niche can lie in a corner: what juts out does so from one wall.
     cornerButton.disabled = value === 'bump'
     if (value === 'bump' && anchor.select.value === 'corner') selectAnchor('wall')
   }

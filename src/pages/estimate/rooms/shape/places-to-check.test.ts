@@ -77,7 +77,7 @@ test.each<
     const placed = placesIn(room)
     typeLength(room, 4250)
     expect([placesIn(room), hasHolesToCheck(room)]).toEqual([longer, isToCheck])
-    // A slip leaves no trace.
+    // Lengths that were mistyped on the way leave no trace.
     for (const slipMm of [3100, 600, 9000]) typeLength(room, slipMm)
     typeLength(room, 4250)
     expect([placesIn(room), hasHolesToCheck(room)]).toEqual([longer, isToCheck])

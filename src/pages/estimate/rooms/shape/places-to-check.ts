@@ -21,12 +21,12 @@ export function askToCheckPlaces({ id }: EstimateRoom) {
   showQuestion(TEXT.checkPlaces)
 }
 
-/** Somebody has gone on to this room. */
+/** Withdraws the question about another room, once somebody has gone on to this one. */
 export function leaveOtherPlaces({ id }: EstimateRoom) {
   if (id !== askedAbout) withdrawQuestion()
 }
 
-/** Once the room has got another contour. */
+/** Asks to look at the holes, or no longer does, once the room has got another contour. */
 export function checkPlaces(room: EstimateRoom) {
   if (hasHolesToCheck(room)) askToCheckPlaces(room)
   else if (!hasHolesToCheck(room, false)) withdrawQuestion()

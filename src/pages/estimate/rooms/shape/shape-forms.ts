@@ -26,7 +26,7 @@ const TEXT = {
 export const lengthField = (caption: string, placeholder = '') =>
   numberField(lenLabel(caption), placeholder)
 
-/** In the device's unit, or it would be typed as it stands; with a point, as plans write lengths. */
+/** An empty field's example: in the device's unit, or it would be typed as it stands; with a point, as on plans. */
 export const example = (meters: string) => lenInput(Number(meters)).replace(',', '.')
 
 export function formActions(room: EstimateRoom, addText: string, add: () => void, hasUndo = true) {
@@ -96,7 +96,7 @@ export function carryOut(room: EstimateRoom, plan: ContourPlan, inputs: HTMLInpu
   }
   replaceContour(room, plan.vertices)
   for (const input of inputs) input.value = ''
-  // Such a contour is kept, but the plan that says what is wrong with it may stand a screen above.
+  // An impossible contour is kept, but the plan that says what is wrong with it may stand a screen above.
   const { validationError: error } = room.measurement
   if (error) showRefusal({ error, near: inputs[0] })
   else announceShape(room)
@@ -122,7 +122,7 @@ interface NotchFields {
   badLengths: string
 }
 
-/** Two forms cut a corner out. */
+/** The room with a corner cut out, for both forms that do so. */
 export function planNotch({ measurement }: EstimateRoom, fields: NotchFields): ContourPlan {
   const { vertices } = measurement
   const cornerIndex = readIndex(fields.corner)

@@ -57,7 +57,7 @@ export function createEdgeForm(room: EstimateRoom) {
     edgeWidthInput: width.input,
     edgeDepthInput: depth.input,
     refresh() {
-      // The list begins anew: what leaves the walls as they are must not choose another one.
+      // A refilled list has its first wall chosen: while the walls are the same, the chosen one must stay.
       if (vertices === room.measurement.vertices) return
       vertices = room.measurement.vertices
       renderEdgeOptions(edgeSelect, room)

@@ -16,7 +16,7 @@ beforeAll(() => void vi.stubGlobal('document', {}))
 afterEach(() => state.roomUndo.clear())
 afterAll(() => void vi.unstubAllGlobals())
 
-/** Among the texts of a field: somebody takes the last change back, and stays there. */
+/** Stands among the typed texts: somebody takes the last change back, and stays in the field. */
 const UNDO = 'undo'
 
 /** Enters the field, which then shows these texts one after another, and goes on to the next one. */
@@ -45,7 +45,7 @@ function typeInto(field: SizeField, texts: string[], room: EstimateRoom) {
   forgetEnteredContour(room.id)
 }
 
-/** The room was drawn anew since, and calls no wall so any more. A typed rectangle does. */
+/** Its wall lost that name when the room was drawn anew. A typed rectangle has a wall of the same name. */
 const doorOfFormerWall: RoomOpening = {
   id: 'door',
   type: 'door',

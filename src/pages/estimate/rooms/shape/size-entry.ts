@@ -46,9 +46,9 @@ export function wireSizeField(input: HTMLInputElement, field: SizeField, act: Ac
     if (!input.disabled) typed() // Ctrl+Z in another field comes here, too.
   })
   input.addEventListener('blur', () => {
-    // By then the page has given the focus back, should the card have been built anew.
+    // Waits until the page has given the focus back to a card that was built anew.
     setTimeout(leaveField)
-    // A finger presses a button before that.
+    // A finger's press on a button comes before that, and needs the number to be settled.
     window.addEventListener('click', leaveField, { capture: true, once: true })
   })
 }
@@ -88,7 +88,7 @@ function enter(room: EstimateRoom, field: SizeField) {
   }
 }
 
-/** Nothing but this field has changed the contour since, nor has an undo. */
+/** Since the field was entered, nothing else has changed the contour, nor has an undo. */
 const isUntouched = ({ roomId, history, step = history.at(-1) }: Entry) =>
   state.roomUndo.get(roomId)?.at(-1) === step
 
@@ -140,7 +140,7 @@ function endEntry() {
   if (isInDoubt && room.dimensionsConfirmed === false) afterGeometryChange(room)
 }
 
-/** Somebody else has measured the room anew meanwhile. */
+/** Somebody else has measured the room anew: no step leads back to the contour from before. */
 export function forgetEnteredContour(roomId: string) {
   if (entry?.roomId === roomId) entry = null
 }
@@ -174,7 +174,7 @@ function takeSize(
   goBack(room)
   const { vertices } = room.measurement
   const typed = build()
-  // Seams and doors hang on the names of its corners.
+  // A typed contour that only names its corners otherwise changes nothing: seams and doors hang on the names.
   const isFormer = !reopenedShapes.has(vertices) && isLegacyLetterRename(typed, vertices)
   if (isFormer) {
     revalidateMeasurement(room)
@@ -182,7 +182,7 @@ function takeSize(
     confirmAgain(room, dom)
     if (room.dimensionsConfirmed !== false) return
   }
-  // An undo fills the fields again, and ends a doubt with that.
+  // A contour that is in doubt for a half-typed size is no draft: an undo fills the fields again, which ends the doubt.
   const isDraft = room.dimensionsConfirmed === false && !doubted.has(vertices)
   replaceContour(room, isFormer ? vertices : typed, mode)
   const step = state.roomUndo.get(room.id)?.at(-1)
@@ -202,7 +202,7 @@ function goBack(room: EstimateRoom) {
   entry.step = undefined
 }
 
-/** Fields that read as the card writes them ask for nothing: a slip has been deleted again. */
+/** An unfinished size puts the contour in doubt, unless all fields read as before: a slip was deleted again. */
 function followUnfinishedSize(room: EstimateRoom, dom: RoomDom) {
   if (entry) entry.isInDoubt = false
   if (entry?.step && !dom[entry.field].value.trim()) {
@@ -224,14 +224,14 @@ function followUnfinishedSize(room: EstimateRoom, dom: RoomDom) {
 interface Doubt {
   /** What has vouched for the contour until then. */
   source: EstimateRoom['activeMeasurementSource']
-  /** It only lacks a size in its field. */
+  /** Nothing but an emptied size field speaks against the contour. */
   isOnlyEmptied: boolean
 }
 
 /** Contours that were vouched for until somebody began to type another size. */
 const doubted = new WeakMap<ContourVertex[], Doubt>()
 
-/** The fields will show the room's own sizes again. Where only those are missing, nothing is in doubt any more. */
+/** Another unit fills the fields anew: a contour that only lacked a size there is no longer in doubt. */
 export function settleEmptiedSizes() {
   for (const [id, dom] of state.roomDom) {
     const room = roomById(id)

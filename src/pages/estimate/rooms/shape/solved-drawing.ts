@@ -10,7 +10,7 @@ import type { Drawing } from '../../../../widgets/contour-editor/state.ts'
 /** A corner without what only the solver says about it. */
 export const toVertex = ({ id, xMm, yMm }: ContourVertex): ContourVertex => ({ id, xMm, yMm })
 
-/** Confirmed or not. */
+/** The contour that the typed lengths give, whether they are confirmed or not. */
 export function solveDrawing({ sketch, measurement }: Drawing): SolvedContour | null {
   if (sketch.closed !== true) return null
   const { status, solved } = evaluateMeasurement(sketch.points, sketch.closed, measurement)

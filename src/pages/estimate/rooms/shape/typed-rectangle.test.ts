@@ -74,7 +74,7 @@ function roomWith(drawing: Drawing, down: 1 | -1): EstimateRoom {
   })
 }
 
-/** What a 3D project is made of, and what the workshop cuts. */
+/** Where everything is for a 3D project and for the workshop. */
 function placesIn(room: EstimateRoom) {
   const { spec, error } = buildRoomSpec(room)
   const { vertices, cutoutsStatus } = room.measurement

@@ -15,7 +15,7 @@ type Size = { lengthMm: number; widthMm: number }
 const sizeOf = (vertices: Contour) =>
   rectangleDimsFromRoom({ measurement: { vertices: [...vertices] } })
 
-/** Over any other shape it runs as the room was drawn, or is built from scratch. */
+/** Over a room of another shape the rectangle runs as the room was drawn, or is built from scratch. */
 export function typedRectangle(room: EstimateRoom, size: Size): ContourVertex[] {
   const { vertices } = room.measurement
   return rectangleOver(sizeOf(vertices) ? vertices : (drawnContour(room) ?? []), size)
@@ -45,7 +45,7 @@ export function formerNames(former: Contour, vertices: Contour): CornerNames | n
   const spanMm = (places: number[]) => Math.max(...places) - Math.min(...places)
   const lengthMm = spanMm(corners.map(({ xMm }) => xMm))
   const widthMm = spanMm(corners.map(({ yMm }) => yMm))
-  // A foreign document may hold one without an area.
+  // A foreign document may hold a rectangle without an area.
   if (!lengthMm || !widthMm || isTurned(formerSize, { lengthMm, widthMm })) return null
   const typed = rectangleOver(former, { lengthMm, widthMm })
   const isThere = ({ id, xMm, yMm }: ContourVertex) =>
@@ -53,7 +53,7 @@ export function formerNames(former: Contour, vertices: Contour): CornerNames | n
   return corners.every(isThere) ? namesIn(former, typed) : null
 }
 
-/** It was typed before the room was drawn from another corner: its length is the drawing's width. */
+/** The rectangle was typed before the room was drawn from another corner: its length is the drawing's width. */
 function isTurned(former: { lengthM: number; widthM: number }, { lengthMm, widthMm }: Size) {
   const [formerLengthMm, formerWidthMm] = [metersToMm(former.lengthM), metersToMm(former.widthM)]
   const apartMm = (oneMm: number, otherMm: number) =>

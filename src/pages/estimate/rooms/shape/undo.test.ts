@@ -54,7 +54,7 @@ const drawing: Drawing = {
   },
 }
 
-/** Its corners get other names. */
+/** A room that is drawn from scratch has other names for its corners. */
 const fromScratch = (drawing: Drawing): Drawing =>
   JSON.parse(JSON.stringify(drawing).replace(/\b[pq](\d)/g, 'q$1'))
 
@@ -156,7 +156,7 @@ test.each<[string, (drawing: Drawing) => Drawing, lengthMm: number]>([
   expect(room.measurement.vertices).toEqual(vertices)
   const { edges = {}, confirmed } = room.contourMeasurement ?? {}
   expect(Object.values(edges)[0]).toEqual(measured(lengthMm))
-  // What is no longer in the room is asked about again.
+  // "Готово" has to ask again about a drawing that the room no longer has.
   expect(confirmed).toBe(lengthMm === 4400)
 })
 

@@ -71,7 +71,7 @@ function bringBack(room: EstimateRoom, snapshot: ContourSnapshot): boolean {
   return isToCheck
 }
 
-/** The room has it no more: "Готово" asks about it again. Confirmed, it might be billed by the service. */
+/** The room no longer has the drawing's contour: "Готово" asks again, and the service can't bill the drawing. */
 function withdrawDrawing(room: EstimateRoom) {
   const { contourMeasurement } = room
   if (contourMeasurement?.confirmed)
