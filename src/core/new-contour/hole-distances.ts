@@ -21,8 +21,8 @@ interface HolesInContour {
 const TAPE_MM = 3
 
 /**
- * Whether a hole is now nearer to one of its own two walls than `before`, or farther from it. A distance that it had
- * `since`, in a later contour, is nothing new.
+ * Whether a hole is now nearer to one of its own two walls than `before`, or farther from it. Another distance that it
+ * had `since`, in a later contour, is nothing new.
  */
 export function hasOtherDistances(
   before: HolesInContour,
@@ -41,9 +41,10 @@ export function hasOtherDistances(
           return (same && cutoutWallDistanceMm(vertices, same, index)) ?? []
         }),
       )
-      const isKnown = (mm: number) =>
-        [distanceMm, ...laterMm].some((knownMm) => Math.abs(mm - knownMm) < TAPE_MM)
-      return !presentMm.some(isKnown)
+      const isNear = (one: number) => (other: number) => Math.abs(one - other) < TAPE_MM
+      // Differences too small to ask about may add up.
+      const knownMm = laterMm.some(isNear(distanceMm)) ? [distanceMm] : [distanceMm, ...laterMm]
+      return !presentMm.some((mm) => knownMm.some(isNear(mm)))
     })
   }
   const isThere = ({ id }: Cutout) => after.cutouts?.some((hole) => hole.id === id)

@@ -87,13 +87,16 @@ test.each<
 )
 
 test('lengths that are measured again and again add up until a pipe has to be looked at, once', () => {
-  const cutouts = [pipe({ xMm: 3900, anchorEdgeIds: ['A', 'B'] })]
-  const room = roomOf(rectangle(4100, 3000), { cutouts })
-  const isToCheck = [4102, 4104, 4106].map((lengthMm) => {
-    typeLength(room, lengthMm)
+  const atEnd = pipe({ xMm: 3900, anchorEdgeIds: ['A', 'B'] })
+  const atSide = pipe({ id: 'other', yMm: 2800, anchorEdgeIds: ['C', 'D'] })
+  const room = roomOf(rectangle(4100, 3000), { cutouts: [atEnd, atSide] })
+  const sizes = [4102, 4104, 4106].map((lengthMm) => ({ lengthMm, widthMm: 3000 }))
+  const widths = [3002, 3004, 3006].map((widthMm) => ({ lengthMm: 4106, widthMm }))
+  const isToCheck = [...sizes, ...widths].map((size) => {
+    replaceContour(room, typedRectangle(room, size), 'rectangle')
     return hasHolesToCheck(room)
   })
-  expect(isToCheck).toEqual([false, true, false])
+  expect(isToCheck).toEqual([false, true, false, false, true, false])
 })
 
 test('a pipe is looked at in a round room of another diameter, and in another shape', () => {

@@ -40,7 +40,5 @@ export function hasHolesToCheck(room: EstimateRoom, isNew = true): boolean {
   const holesOf = (former: EstimateRoom) =>
     withColumnsAsHoles(withCornersNamed(former, last.laterNames ?? new Map()))
   const [placed, before] = [holesOf(last.placed), holesOf(last.before)]
-  // Differences too small to ask about may add up: only what somebody was asked about is nothing new.
-  const since = isNew && hasOtherDistances(placed, before) ? before : placed
-  return hasOtherDistances(placed, withColumnsAsHoles(room), since)
+  return hasOtherDistances(placed, withColumnsAsHoles(room), isNew ? before : placed)
 }
