@@ -26,7 +26,7 @@ const COLORS: readonly [word: RegExp, color: string][] = [
 const SHADOW_GAP = /(?<!без )(тенев|парящ)/i
 
 /** Words that name no colour: those of the canvas itself, and of its mounting, which is compared on its own. */
-const NO_COLOR = /^(полотн|потол|натяжн|тенев|парящ|без|шов|шва|профил|зазор)/i
+const NO_COLOR = /^(полотн|потол|натяжн|тенев|парящ|без|с$|шо?в|профил|зазор)/i
 
 /** Undefined also where two finishes are named: nobody has chosen yet. */
 export function namedFinish(words: string): Finish | undefined {

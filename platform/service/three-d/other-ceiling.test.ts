@@ -33,6 +33,7 @@ const canvases: [words: string, chosen: Partial<CeilingDesign>, isOther: boolean
   ['Сатин белый, теневой шов', { edge: 'shadow' }, false],
   ['Сатин белый, без теневого шва', {}, false],
   ['Сатин, теневой профиль', { edge: 'shadow' }, false],
+  ['Сатин с теневым швом', { edge: 'shadow' }, false],
 ]
 test.each(canvases)('"%s" in the estimate beside %o', (ceilingSelection, chosen, isOther) => {
   const room = { ceilingSelection } as EstimateRoom
