@@ -3,6 +3,7 @@
 // is that of all tabs, which tell each other when it becomes another one.
 
 import { createTurns } from '../core/turns.ts'
+import type { SourceResult } from './data-source/contract.ts'
 import { requestService } from './service-request.ts'
 
 const KEY = 'company-sign-out-waits'
@@ -17,15 +18,22 @@ interface Credentials {
   password: string
 }
 
-export const beginSession = <Answer extends object>(body: Credentials) =>
-  inTurn(async () => {
+interface Session {
+  loggedIn: boolean
+  user: unknown
+}
+
+export const beginSession = <Begun extends Session>(body: Credentials) =>
+  inTurn(async (): Promise<SourceResult<Begun>> => {
     const options = { method: 'POST', body, needsNoWords: true }
-    const answer = await requestService<Answer>('/api/module-login', options)
-    if (answer.ok) {
-      rememberSignOut(false)
-      tellOtherTabs()
-    }
-    return answer
+    const answer = await requestService<Begun>('/api/module-login', options)
+    if (!answer.ok) return answer
+    // A success that names nobody may be an employee's, or a gateway's own: only the session tells.
+    const session = answer.data.user ? answer : await requestService<Begun>('/api/module-session')
+    const isBegun = Boolean(session.data.user || session.data.loggedIn)
+    if (isBegun) rememberSignOut(false)
+    tellOtherTabs()
+    return isBegun ? session : { ok: false, status: 0, data: {} }
   })
 
 /** False: the service has not heard it yet. */

@@ -19,12 +19,6 @@ export interface ModuleSession {
 /** An answer counts only until a later check, sign-in or sign-out. */
 const latestSession = createLatest()
 
-/** Null: the service has not told. */
-export async function readSession(): Promise<Partial<ModuleSession> | null> {
-  const { ok, data } = await requestService<ModuleSession>('/api/module-session')
-  return ok && typeof data.loggedIn === 'boolean' ? data : null
-}
-
 /** After a sign-in or sign-out in another tab nothing goes out until `ask` has found out who is here. */
 export function followOtherTabs(ask: () => unknown) {
   onSessionOfOtherTab(() => {
@@ -46,10 +40,12 @@ export async function askWhoIsHere(
   apply: (session: Partial<ModuleSession>) => void,
 ): Promise<boolean> {
   const isNewest = latestSession()
-  const session = (await finishSignOut()) ? await readSession() : null
-  const isAnswered = session !== null
+  const answer = (await finishSignOut())
+    ? await requestService<ModuleSession>('/api/module-session')
+    : null
+  const isAnswered = answer?.ok === true && typeof answer.data.loggedIn === 'boolean'
   if (!isNewest()) return isAnswered
-  if (isAnswered) apply(session)
+  if (isAnswered) apply(answer.data)
   else if (!isPersonKnown()) {
     // Whoever is signed in must not pass for nobody because of one lost answer.
     setAuthStatus(WHO_IS_UNKNOWN)

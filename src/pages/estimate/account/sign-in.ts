@@ -32,7 +32,6 @@ import {
   askWhoIsHere,
   followOtherTabs,
   type ModuleSession,
-  readSession,
   settleSession,
 } from './session-check.ts'
 import { updateAuthUi } from './signed-in-view.ts'
@@ -219,16 +218,13 @@ function refuse(reason: string) {
 
 /** Answers why the service refused. Without authHeaders, which would carry the owner's password along. */
 async function signIn(login: string, password: string): Promise<string | null> {
-  const answer = await beginSession<{ user: CompanyUser }>({
+  const answer = await beginSession<ModuleSession>({
     moduleKey: state.moduleKey,
     login,
     password,
   })
   if (!answer.ok) return refusalOf(answer, TEXT.refused)
-  // Without a name, an employee would count as whoever knows the shared password, until the next check.
-  const session = login && !answer.data.user ? await readSession() : answer.data
-  if (!session) return NO_CONNECTION
-  const { leavesWork } = becomePerson(session.user ?? null, { isActive: true })
+  const { leavesWork } = becomePerson(answer.data.user ?? null, { isActive: true })
   settleSession()
   dropInvitation()
   input('module-password').value = ''
