@@ -193,6 +193,21 @@ test('a new phone tells a first list that is on its way from one that did not co
   breakOff.open()
   await page.getByText('Список объектов пока не получен').waitFor()
   expect(await page.getByText('Сохранённых смет пока нет.').count()).toBe(0)
+
+  // A company whose orders did not come whole must not read that it has none, either.
+  await page.unroute(list)
+  const comeTorn = createGate()
+  await page.route(/\/api\/admin\/estimates/, async (route) => {
+    await comeTorn.opened
+    const response = await route.fetch()
+    const answer = await response.json()
+    for (const order of [answer.estimates ?? answer.estimate].flat()) delete order.rooms
+    await route.fulfill({ response, json: answer })
+  })
+  await page.getByRole('button', { name: 'Загрузить список ещё раз' }).click()
+  await page.getByText('Загружаем ваши объекты…').first().waitFor()
+  comeTorn.open()
+  await page.getByText('Список объектов пока не получен').waitFor()
 })
 
 test('the measurement date is chosen with the keyboard alone', async () => {

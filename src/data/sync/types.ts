@@ -113,6 +113,8 @@ export interface SyncFacade {
   inbound: {
     run(force?: boolean): Promise<SyncPassResult>
     readCursor(): Promise<SqlRow | null>
+    /** Estimates that the service could not give whole: the phone lacks them, or their newest version. */
+    readIncomplete(): Promise<string[]>
     readonly isRunning: boolean
   }
   readonly lastChanged: string[]

@@ -64,8 +64,9 @@ export async function fetchIncomplete(pass: Pass): Promise<SyncPassResult | null
   for (const id of await readIncomplete(pass)) {
     if (incomplete.has(id)) continue // This pass has asked for it already.
     const read = await readEstimate(pass, id)
-    if (read.stop) return read.stop
-    if (read.isDamaged) {
+    if (read.stop?.kind === 'auth') return read.stop
+    // The service may fail at this very estimate, each time: the others' photos and numbers don't wait for it.
+    if (read.stop || read.isDamaged) {
       incomplete.add(id)
       continue
     }

@@ -4,7 +4,7 @@
 import type { SqlRow } from '../../phone-store/types.ts'
 import { NOT_WHOLE } from '../../received-estimate.ts'
 import type { SyncPassResult } from '../types.ts'
-import { readCursorRow } from './cursor.ts'
+import { readCursorRow, readIncomplete } from './cursor.ts'
 import { followFeed } from './entries.ts'
 import {
   backfillNumbers,
@@ -20,6 +20,7 @@ import { matchPhotos } from './photos.ts'
 export interface InboundSync {
   run(force?: boolean): Promise<SyncPassResult>
   readCursor(): Promise<SqlRow | null>
+  readIncomplete(): Promise<string[]>
   readonly isRunning: boolean
 }
 
@@ -82,6 +83,7 @@ export function createInboundSync(options: InboundSyncOptions): InboundSync {
       return running
     },
     readCursor: () => readCursorRow(options),
+    readIncomplete: () => readIncomplete(options),
     get isRunning() {
       return running !== null
     },

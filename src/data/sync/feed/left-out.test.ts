@@ -53,7 +53,9 @@ test('an estimate that does not come whole is told of, and asked for until it do
   const phone = await signedInPhone()
   const { core, session, service } = phone
   let isWhole = false
+  let refused = ''
   const loseWorks = async (request: Passing) => {
+    if (refused && request.path.endsWith(refused)) return Response.json({}, { status: 500 })
     const response = await request.answer()
     const answer = await response.json()
     const estimates: Fields[] = [answer.estimate ?? [], answer.estimates ?? []].flat()
@@ -80,12 +82,14 @@ test('an estimate that does not come whole is told of, and asked for until it do
     'Отправка выполнена. Получить изменения с сервера не удалось: Сервер прислал смету не полностью.'
   for (const name of ['Дом', 'Сад', 'Баня']) {
     await phone.desk('POST', '', { estimate: draftWith(name) })
+    refused = name === 'Баня' ? id : ''
     phone.requests.length = 0
     expect(await check(true)).toMatchObject({ kind: 'partial', message })
     expect(phone.requests.filter((request) => request.endsWith(id))).toHaveLength(1)
     expect(await names(phone)).toContain(name)
   }
   isWhole = true
+  refused = ''
   expect(await check()).toMatchObject({ kind: 'ok' })
   expect(await names(phone)).toEqual(['Баня', 'Дача', 'Дом', 'Сад'])
   phone.requests.length = 0

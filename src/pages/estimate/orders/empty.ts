@@ -1,6 +1,7 @@
 // What stands in place of the orders while there are none to show: a company with orders must never read
 // that it has none.
 
+import type { DataSource } from '../../../data/data-source/contract.ts'
 import { byId, el } from '../../../widgets/dom.ts'
 import { state } from '../state.ts'
 import { setAsideText } from './select.ts'
@@ -48,11 +49,20 @@ function whyEmpty(): [title: string, text: string] {
   return listState === 'missing' ? [TEXT.missingTitle, TEXT.missing] : [TEXT.emptyTitle, TEXT.empty]
 }
 
-/** A phone's own list is here at once, yet holds nothing of the company before the first synchronisation. */
-export async function stateOfReceived(): Promise<ListState> {
+/**
+ * A phone's own list is here at once, yet holds nothing of the company before the first synchronisation, nor after one
+ * in which no order came whole.
+ */
+export async function stateOfReceived(
+  asked: ReturnType<DataSource['listEstimates']>,
+): Promise<ListState> {
   const { sync } = state.dataSource
   try {
-    if (!sync || (await sync.inbound.readCursor()) !== null) return 'here'
+    if (!sync) return 'here'
+    if ((await sync.inbound.readCursor()) !== null) {
+      const isEmpty = (await asked).data.estimates?.length === 0
+      return isEmpty && (await sync.inbound.readIncomplete()).length > 0 ? 'missing' : 'here'
+    }
     const isOnItsWay = sync.inbound.isRunning || sync.lastPass.kind === 'idle'
     return isOnItsWay ? 'awaited' : 'missing'
   } catch (error) {

@@ -68,10 +68,11 @@ export async function loadEstimatesList(): Promise<string | undefined> {
   }
   awaitList()
   const asker = signedInAs()
+  const asked = dataSource.listEstimates(moduleKey, { authHeaders })
   const [{ ok, data }, setAside, received] = await Promise.all([
-    dataSource.listEstimates(moduleKey, { authHeaders }),
+    asked,
     countSetAside(),
-    stateOfReceived(),
+    stateOfReceived(asked),
   ])
   // A later request knows more, and the next person must not see the clients of the last one.
   if (!isNewest() || asker !== signedInAs()) return undefined
