@@ -4,15 +4,15 @@ import { isObject } from '../core/unknown-values.ts'
 
 /**
  * Null when the answer was no JSON record, such as a proxy's error page or its "OK". Rejects when the connection
- * broke inside the answer: an empty record would look like a company without estimates. `needsNoWords`: a success
- * may come without one.
+ * broke inside the answer: an empty record would look like a company without estimates. `needsNoWords`: the
+ * service may answer with the status alone.
  */
 export async function answerBody(
   response: Response,
   needsNoWords = false,
 ): Promise<Record<string, unknown> | null> {
   const text = await response.text()
-  return recordIn(text) ?? (needsNoWords && response.ok && isWordless(text) ? {} : null)
+  return recordIn(text) ?? (needsNoWords && isWordless(text) ? {} : null)
 }
 
 function recordIn(text: string): Record<string, unknown> | null {

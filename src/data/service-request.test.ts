@@ -35,6 +35,17 @@ test.each(successes)(
   },
 )
 
+test('where no words are needed, a refusal without them is not taken for a gateway page', async () => {
+  const isRefusal = async (body: string, needsNoWords: boolean) => {
+    vi.stubGlobal('fetch', async () => new Response(body, { status: 410 }))
+    const answer = await requestService('/api/company/invitations/accept', { needsNoWords })
+    return [isServiceStatus(answer, 410), fateOf(answer) === 'refused']
+  }
+  expect(await isRefusal('', true)).toEqual([true, true])
+  expect(await isRefusal('', false)).toEqual([false, false])
+  expect(await isRefusal('<h1>Wi-Fi</h1>', true)).toEqual([false, false])
+})
+
 test('a silent connection ends by itself, later for a longer body', async () => {
   vi.useFakeTimers()
   vi.stubGlobal('fetch', silentService)

@@ -19,7 +19,7 @@ export interface ServiceRequest {
   signal?: AbortSignal
   /** Until the answer begins: for work that takes the service longer than a connection may be silent. */
   timeoutMs?: number
-  /** That it was done is all that has to be told: an answer without a body will do, and so will one word. */
+  /** Whether it was done is all that has to be told: an answer without a body will do, and so will one word. */
   needsNoWords?: boolean
   /** Of a page that stands in another one: that page's way to the service, with its credentials. */
   send?: ((path: string, options: RequestInit) => Promise<Response>) | undefined
