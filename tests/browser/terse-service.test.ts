@@ -10,6 +10,9 @@ const site = useSite()
 
 const NEEDS_NO_WORDS = /\/(module-login|module-logout|disable)$/
 
+/** It has no prices yet, and no ceilings. */
+const NEW_COMPANY = { estimateCurrency: 'KZT', estimateItemCatalog: {}, ceilingPresets: null }
+
 async function answerTersely(route: Route) {
   const request = route.request()
   const response = await route.fetch()
@@ -17,7 +20,11 @@ async function answerTersely(route: Route) {
     return route.fulfill({ response, status: 204, body: '' })
   if (!response.headers()['content-type']?.includes('json')) return route.fulfill({ response })
   const told = await tersely(new Response(await response.text()), { method: request.method() })
-  return route.fulfill({ response, json: await told.json() })
+  const isCompany = request.url().includes('/api/modules/')
+  return route.fulfill({
+    response,
+    json: { ...(await told.json()), ...(isCompany && NEW_COMPANY) },
+  })
 }
 
 test('a service of few words loses no photo, signs nobody out and leaves no screen empty', async () => {
@@ -28,6 +35,10 @@ test('a service of few words loses no photo, signs nobody out and leaves no scre
   await page.getByRole('button', { name: 'Войти в компанию' }).click()
   await page.locator('#company-login').fill('owner')
   await page.locator('#module-password').fill('demo-owner')
+  // The word of a gateway, which signs nobody in.
+  await page.route('**/api/module-login', (route) => route.fulfill({ body: 'OK' }), { times: 1 })
+  await page.keyboard.press('Enter')
+  await page.getByText('Не удалось связаться с сервером.').waitFor()
   await page.keyboard.press('Enter')
   await page.getByRole('button', { name: '+ Новый замер' }).click()
   await customerName(page).fill('Немногословный')
@@ -42,7 +53,7 @@ test('a service of few words loses no photo, signs nobody out and leaves no scre
   expect(await page.locator('.estimate-photo-cell').count()).toBe(1)
   await page.reload()
   await page.getByText('Помещение 1').first().waitFor()
-  expect(ordersOf(site, 'Немногословный')).toHaveLength(1)
+  expect(ordersOf(site, 'Немногословный')).toMatchObject([{ document: { currency: 'KZT' } }])
 
   const openScreen = async (name: RegExp) => {
     await page.evaluate(() => window.KORVANT_COMPANY_NAV?.open())

@@ -162,8 +162,8 @@ function applyCompany(company: ModuleRecord) {
   applied = JSON.stringify(company)
   rememberCompany(company)
   state.companyBranding = company.companyProfile ?? null
-  const { catalog, ceilingPresets = [] } = company
-  state.moduleCatalog = [...ceilingPresets, ...(Array.isArray(catalog) ? catalog : [])]
+  const { catalog, ceilingPresets } = company
+  state.moduleCatalog = [...(ceilingPresets ?? []), ...(Array.isArray(catalog) ? catalog : [])]
   if (isOnWeb())
     updateAccountSummary(byId('estimate-auth-block'), state.companyStatusSnapshot, accountUser())
   byId('estimate-eyebrow').textContent =
@@ -195,7 +195,7 @@ function applyPriceList(
   { estimateItemCatalog: catalog, estimateCurrency }: ModuleRecord,
   isFirst: boolean,
 ) {
-  if (Array.isArray(catalog?.roomItems) || Array.isArray(catalog?.commonItems)) {
+  if (catalog) {
     state.itemCatalog = readPriceCatalog(catalog)
     state.companyCurrency = estimateCurrency || USUAL_CURRENCY
     // An estimate begun before the first record came has only a guessed currency, stored or not.
