@@ -205,9 +205,19 @@ const measured = (revision: number, fields: object = {}) =>
   } as object)
 
 test("windows under other names in each answer are no colleague's work", () => {
-  openProject(measured(4))
   const referencePhotos = [{ filename: 'one.jpg', addedAt: '' }]
-  const answered = measured(5, { referencePhotos })
+  const matched = (clicks: string[]) => ({
+    referencePhotos,
+    photoAlignments: [
+      {
+        sourceFilename: 'one.jpg',
+        camera: { position: [0, 1, 0], target: [1, 1, 1], fov: 60 },
+        referencePoints: clicks.map((targetId) => ({ targetId, point: { x: 0, y: 0 } })),
+      },
+    ],
+  })
+  openProject(measured(4, matched(['corner-A', 'opening-window-0'])))
+  const answered = measured(5, matched(['corner-A']))
   const [window] = answered.openings
   const renamed = { ...answered, openings: [{ ...window, id: OTHER }] } as ThreeDProject
   take(asked(), renamed)

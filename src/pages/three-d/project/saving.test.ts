@@ -112,11 +112,40 @@ test('a colleague was faster: the edits, their draft and the old version stay', 
 test('a browser that repeated the save by itself has it refused: the list shows that it is stored', async () => {
   edit({ name: 'Кухня' })
   const saving = saveProject()
-  page.listed = [project(ID, 5, { name: 'Кухня' })]
+  page.listed = [project(ID, 5, page.last().body.project)]
   await page.last().answer(409, { error: 'Проект изменён.' })
   await saving
   expect([page.sent.length, state.stored.revision, isDirty()]).toEqual([1, 5, false])
   expect(page.said['project-status']).toBe('Проект сохранён · версия 5.')
+})
+
+test('lamps that only this page has laid out are not stored with a refused save', async () => {
+  const saving = saveProject()
+  page.listed = [project(ID, 5)]
+  await page.last().answer(409)
+  const { body, answer } = page.last()
+  expect(body.expectedRevision).toBe(5)
+  expect(body.project.fixturePositions).toHaveLength(6)
+  await answer(200, { project: project(ID, 6, body.project) })
+  await saving
+  expect(page.said['project-status']).toBe('Проект сохранён · версия 6.')
+})
+
+test("a save that the service refuses while it is still busy with it is no colleague's later", async () => {
+  edit({ name: 'Кухня' })
+  const refused = expect(saveProject()).rejects.toThrow('Не удалось сохранить проект.')
+  const { body } = page.last()
+  page.listed = [project(ID, 4)]
+  await page.last().answer(409)
+  await refused
+  edit({ height: 3 })
+  const saving = saveProject()
+  page.listed = [project(ID, 5, body.project)]
+  await page.last().answer(409)
+  expect(page.last().body).toMatchObject({ expectedRevision: 5, project: { height: 3 } })
+  await page.last().answer(200, { project: project(ID, 6, page.last().body.project) })
+  await saving
+  expect([state.design.name, state.stored.revision, isDirty()]).toEqual(['Кухня', 6, false])
 })
 
 test("a colleague's photos raise the version: the save follows them, and nobody is asked", async () => {

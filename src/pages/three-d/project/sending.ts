@@ -106,7 +106,9 @@ async function send(last: Sending, isEarlier: boolean): Promise<Delivery> {
   )
   const mayBeThere = fate === 'unanswered' || (fate === 'stuck' && method === 'POST')
   unanswered = mayBeThere ? [...others, { ...last, tries, fate }] : others
-  if (fate === 'delayed' || (fate === 'refused' && tries === 1)) forgetSent(question)
+  // Refused though the list has no newer version: the service may still be busy with this very save.
+  const isBusy = isServiceStatus(answer, 409) && listed(question.id)?.revision === question.revision
+  if (fate === 'delayed' || (fate === 'refused' && tries === 1 && !isBusy)) forgetSent(question)
   return { ...answer, question, isEarlier }
 }
 
@@ -121,8 +123,9 @@ async function unlessStored(
   if (method !== 'PUT' || !isServiceStatus(answer, 409)) return answer
   if (!(await reloadListQuietly())) return { ok: false, status: 0, data: {} }
   const project = listed(question.id)
-  const isStored = project !== undefined && designTest(project)(design, room.roomSpec)
-  return isStored ? { ok: true, status: 200, data: { project } } : answer
+  // A save may be for nothing but lamps that this page has laid out: only the stored places tell whether it is there.
+  const isThere = project && designTest(project, (stored) => stored)
+  return isThere?.(design, room.roomSpec) ? { ok: true, status: 200, data: { project } } : answer
 }
 
 /**

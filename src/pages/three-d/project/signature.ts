@@ -44,7 +44,8 @@ export function signatureOf(design: Readonly<ProjectDesign>): string {
 
 /**
  * What somebody has edited in the design. Cameras and regions go together with their photo; and a service may name the
- * windows of a measured room anew in each answer, so that only their places in the list tell them apart.
+ * windows of a measured room anew in each answer, so that only their places in the list tell them apart. Clicks on
+ * their corners may be lost with the names: whoever has clicked others has got another camera, too.
  */
 function editsIn(
   design: Readonly<ProjectDesign>,
@@ -61,19 +62,25 @@ function editsIn(
       ...covering,
       place: openings.findIndex(({ id }) => id === openingId),
     })),
-    photoAlignments: body.photoAlignments.filter(isThere),
+    photoAlignments: body.photoAlignments
+      .filter(isThere)
+      .map(({ referencePoints: _, ...alignment }) => alignment),
     protectionMasks: body.protectionMasks.filter(isThere),
   })
 }
 
-/** Whether a project of the service has this design, which was made in `room`: undefined, where nobody measured it. */
+/**
+ * Whether a project of the service has this design, which was made in `room`: undefined, where nobody measured it. What
+ * `settle` changes in the stored design, such as the places of lamps, is no difference.
+ */
 export function designTest(
   project: Answered,
+  settle = settled,
 ): (design: Readonly<ProjectDesign> | null, room: RoomSpec | undefined) => boolean {
   const { value } = readDesign(project)
   if (!value) return () => false
   const { referencePhotos, roomSpec } = readStored(project)
-  const stored = editsIn(settled(value, { roomSpec }), referencePhotos, roomSpec)
+  const stored = editsIn(settle(value, { roomSpec }), referencePhotos, roomSpec)
   return (design, room) => design !== null && editsIn(design, referencePhotos, room) === stored
 }
 
