@@ -148,13 +148,13 @@ test('only the link of a released room is sent on, and a sheet as a PDF without 
   const html = `<!doctype html><html><head><title>Лист</title></head><body style="margin:0">
     <script>parent.KORVANT_3D_HOST.stolen = true</script>
     <button class="print">Печать</button><h1 data-pdf-atomic>Гостиная</h1></body></html>`
-  await show({ html, title: 'Кухня: «север»', requestId })
+  await show({ html, title: 'Кухня: «север» у Марины Юрьевны Беловой', requestId })
   const sheet = overlay.frameLocator('iframe')
   await sheet.getByText('Гостиная').waitFor()
   expect(await sheet.getByText('Печать').isVisible()).toBe(false)
   await overlay.getByText('Поделиться PDF').click()
   const pdfSheet = page.getByRole('dialog').filter({ hasText: 'Поделиться сметой' })
-  await pdfSheet.getByText('Кухня север.pdf').first().waitFor()
+  await pdfSheet.getByText('Кухня север у Марины Юрьевны Беловой.pdf').first().waitFor()
   await pdfSheet.getByText('Закрыть').click()
   await overlay.getByText('Поделиться PDF').waitFor()
   expect(await page.evaluate(() => 'stolen' in (window.KORVANT_3D_HOST ?? {}))).toBe(false)
