@@ -167,14 +167,20 @@ test('of all who choose by one link nobody’s choice is lost, nor taken for one
   const path = `/api/admin/estimates/${room.estimateId}`
   const { estimate } = (await owner('GET', path)).body
   const measured = estimate.rooms.find(({ id }: { id: string }) => id === room.roomId)
-  for (const vertex of measured.measurement.vertices) vertex.xMm += vertex.xMm > 0 ? 10 : 0
-  await owner('PUT', path, { moduleKey: MODULE, estimate, expectedRevision: estimate.revision })
+  const right = measured.measurement.vertices.filter(({ xMm }: { xMm: number }) => xMm > 0)
+  const lengthen = (byMm: number, expectedRevision: number) => {
+    for (const vertex of right) vertex.xMm += byMm
+    return owner('PUT', path, { moduleKey: MODULE, estimate, expectedRevision })
+  }
+  await lengthen(10, estimate.revision)
   const outdated = ofToday.map((one) => ({ ...one, isOfToday: false }))
   expect(await chosen()).toEqual(outdated)
   const sync = `${PROJECTS}/${project.id}/sync-from-estimate`
   const { clientReleases } = (await owner('POST', sync, { expectedRevision: 2 })).body.project
   expect(clientReleases[0].stale).toBe(true)
   expect(await chosen()).toEqual(outdated)
+  await lengthen(-10, estimate.revision + 1)
+  expect(await chosen()).toEqual(ofToday)
 
   await choose(...Array.from({ length: 21 }, (_, index) => index + 4))
   expect((await chosen()).map(({ centimetres }: { centimetres: number }) => centimetres)).toEqual(

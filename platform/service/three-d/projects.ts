@@ -1,5 +1,6 @@
 // 3D projects as their callers find, change and see them.
 
+import { roomFingerprint } from '../../../src/core/room-spec/index.ts'
 import { isSameRoom, newestChoice } from '../../../src/core/three-d-project/index.ts'
 import type {
   ClientSelection,
@@ -89,10 +90,14 @@ export function projectAnswer(record: ThreeDProjectRecord, service: Service): Th
   const { id, revision, updatedAt, design, room, photos, photoAnalysis } = record
   const releases = readyReleases(record, service)
   const sourceState = room && sourceStateOf(room, service.records)
-  /** The room was measured anew since the release, whether the project has taken that over or not. */
+  /** Of the room as its estimate measures it, whether the project has taken that over or not. */
+  const measured =
+    room &&
+    (sourceState?.status === 'changed'
+      ? roomFingerprint(findRoom(service.records, room.source))
+      : room.roomSpec.source.fingerprint)
   const isStale = ({ roomSpec }: ThreeDReleaseRecord) =>
-    sourceState?.status === 'changed' ||
-    (room !== undefined && roomSpec?.source.fingerprint !== room.roomSpec.source.fingerprint)
+    measured !== undefined && roomSpec?.source.fingerprint !== measured
   return {
     id,
     revision,
