@@ -20,17 +20,22 @@ interface Credentials {
 
 interface Session {
   loggedIn: boolean
+  moduleKey: string
   user: unknown
 }
 
 export const beginSession = <Begun extends Session>(body: Credentials) =>
   inTurn(async (): Promise<SourceResult<Begun>> => {
+    // The session of whoever has left would pass for the new one.
+    const isFree = !isSignOutWaiting() || (await signOut())
     const options = { method: 'POST', body, needsNoWords: true }
     const answer = await requestService<Begun>('/api/module-login', options)
     if (!answer.ok) return answer
     // A success that names nobody may be an employee's, or a gateway's own: only the session tells.
-    const session = answer.data.user ? answer : await requestService<Begun>('/api/module-session')
-    const isBegun = Boolean(session.data.user || session.data.loggedIn)
+    const isNamed = Boolean(answer.data.user)
+    const session = isNamed ? answer : await requestService<Begun>('/api/module-session')
+    const { loggedIn, moduleKey } = session.data
+    const isBegun = isNamed || (isFree && loggedIn === true && moduleKey === body.moduleKey)
     if (isBegun) rememberSignOut(false)
     tellOtherTabs()
     return isBegun ? session : { ok: false, status: 0, data: {} }
