@@ -4,7 +4,7 @@ import type { Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { tersely } from '../terse-answers.ts'
 import { customerName, jpeg, ordersOf, saveStatus } from './estimate-page.ts'
-import { caughtUp, openPage, PHONE, useSite } from './site.ts'
+import { caughtUp, openPage, PHONE, signIn, useSite } from './site.ts'
 
 const site = useSite()
 
@@ -73,4 +73,19 @@ test('a service of few words loses no photo, signs nobody out and leaves no scre
     'company-sign-out-waits',
   )
   expect(errors).toEqual([])
+})
+
+test('estimates of a company without a price list are in its own currency', async () => {
+  const { page, context } = await openPage(site, site.blank, PHONE)
+  await signIn(site, context, 'owner')
+  await page.route('**/api/modules/*', async (route) => {
+    const response = await route.fetch()
+    const company = { ...(await response.json()), ...NEW_COMPANY, estimateItemCatalog: null }
+    await route.fulfill({ response, json: company })
+  })
+  await page.goto(`${site.web}/estimate.html`)
+  await page.getByRole('button', { name: '+ Новый замер' }).click()
+  await customerName(page).fill('Без цен')
+  await saveStatus(page, /^Сохранено/)
+  expect(ordersOf(site, 'Без цен')).toMatchObject([{ document: { currency: 'KZT' } }])
 })

@@ -195,8 +195,9 @@ function applyPriceList(
   { estimateItemCatalog: catalog, estimateCurrency }: ModuleRecord,
   isFirst: boolean,
 ) {
-  if (catalog) {
-    state.itemCatalog = readPriceCatalog(catalog)
+  if (catalog) state.itemCatalog = readPriceCatalog(catalog)
+  // Later, prices may have stayed from an earlier record, in the currency of that one.
+  if (catalog || (isFirst && estimateCurrency)) {
     state.companyCurrency = estimateCurrency || USUAL_CURRENCY
     // An estimate begun before the first record came has only a guessed currency, stored or not.
     if (isFirst ? !isFromStore() : state.id === null) takeCurrency()
