@@ -14,7 +14,7 @@ const NOT_SAVED = 'Не удалось сохранить. Попробуйте 
 function openForm({ knowsRepeats }: { knowsRepeats: boolean }) {
   let record: StoredName = { revision: 1, name: 'Было' }
   const answers = new Map<string, StoredName>()
-  const losses: ('before' | 'after' | 'with 500 after')[] = []
+  const losses: ('before' | 'after' | 'with 500 after' | 'and repeated')[] = []
   const fail = (status: number, error?: string) => {
     throw new RequestFailure({ status, data: error ? { error } : {} }, 'Не удалось открыть.')
   }
@@ -30,6 +30,7 @@ function openForm({ knowsRepeats }: { knowsRepeats: boolean }) {
       record = { revision: record.revision + 1, name: body.name }
       answers.set(key, record)
     }
+    if (loss === 'and repeated') fail(409, 'Изменено в другом окне.')
     if (loss) fail(loss === 'after' ? 0 : 500)
     return known || record
   }
@@ -63,6 +64,12 @@ test('what is sent again as it was is stored once', async () => {
   const form = openForm({ knowsRepeats: false })
   form.losses.push('after')
   await expect(form.type('Первое')).rejects.toThrow(NOT_SAVED)
+  expect(await form.type('Первое')).toEqual({ revision: 2, name: 'Первое' })
+})
+
+test('a save that the browser has repeated by itself is stored, though the second one is refused', async () => {
+  const form = openForm({ knowsRepeats: false })
+  form.losses.push('and repeated')
   expect(await form.type('Первое')).toEqual({ revision: 2, name: 'Первое' })
 })
 

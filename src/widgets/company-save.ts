@@ -89,8 +89,13 @@ export function createRecordSaver<Stored extends object, Body extends object>({
     try {
       return await send(write)
     } catch (error) {
-      if (write.fate === 'unanswered' || write.fate === 'stuck') lost = write
-      throw error
+      const isRefused = write.status === 409
+      if (isRefused || write.fate === 'unanswered' || write.fate === 'stuck') lost = write
+      // A browser repeats by itself a save that broke off, and the first of the two may have been stored.
+      const saved = isRefused && (await settle(write))
+      if (!saved) throw error
+      lost = null
+      return saved
     }
   }
 }
