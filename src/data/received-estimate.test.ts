@@ -72,6 +72,11 @@ test.each(emptyIn)(
   },
 )
 
+test('a null in place of the list of cut-outs means none', () => {
+  const withNull = rooms({ measurement: { ...room?.measurement, cutouts: null } })
+  expect(receivedEstimate({ ...estimate, ...withNull })).toEqual(estimate)
+})
+
 test('nothing counts as empty that the summary knows of', async () => {
   const order = await stored({
     commonItems: [lineWith({ id: 'delivery', unitPriceKopecks: 70_000 })],

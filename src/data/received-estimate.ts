@@ -19,7 +19,8 @@ export const NOT_WHOLE = 'Сервер прислал смету не полно
  */
 export function receivedEstimate(answer: unknown, asked: Fields = {}): Fields | null {
   if (!isPlainRecord(answer)) return null
-  const told = { id: asked.id, ...answer }
+  const rooms = Array.isArray(answer.rooms) && { rooms: answer.rooms.map(withoutNullCutouts) }
+  const told: Fields = { id: asked.id, ...answer, ...rooms }
   if (asked.id !== undefined && asked.id !== told.id) return null
   // The summary goes before what was sent: a service keeps no blank lines, and may tell of a newer version.
   const estimate = { ...asked, ...(isWhole(told) ? told : withEmptyParts(told)) }
@@ -27,6 +28,12 @@ export function receivedEstimate(answer: unknown, asked: Fields = {}): Fields | 
 }
 
 // ---- What may be left out ----
+
+/** A service may write a null where a room has no list of cut-outs; each plan expects a list or nothing. */
+function withoutNullCutouts(room: unknown): unknown {
+  const { cutouts, ...measurement } = fieldsOf(fieldsOf(room).measurement)
+  return cutouts === null ? { ...fieldsOf(room), measurement } : room
+}
 
 /** Whatever the summary counts has to be there: each room, each line, the discount and the advance. */
 function withEmptyParts(received: Fields): Fields {

@@ -23,7 +23,7 @@ test('a room opens without its empty lists, and with it the choice of a ceiling 
   const { spec: roomSpec } = buildRoomSpec(roomWith({}))
   if (!roomSpec) throw new Error('There is no room.')
   const [variant] = variantsForProject({}, designRoom(roomSpec, []))
-  const design = { ...variant?.design, scheme: 'luminous', items: [] }
+  const design = { ...variant?.design, scheme: 'luminous', items: [], edge: null }
   const sent = { roomSpec, variants: [variant], selection: { variantId: variant?.id, design } }
   const inBrief = JSON.parse(
     JSON.stringify(sent, (_, value) =>

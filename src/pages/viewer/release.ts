@@ -71,8 +71,12 @@ export function readRelease(value: unknown): Checked<ClientRelease> {
   }
 }
 
-/** A ceiling without lamps may come without a list of them. One that needs lamps is refused later all the same. */
+/**
+ * A ceiling without lamps may come without a list of them, and a null stands for a choice that was left out. What the
+ * design needs is asked for later all the same.
+ */
 function withLamps<Chosen extends { design: CeilingDesign }>(chosen: Fields): Chosen {
-  const design = fieldsOf(chosen.design)
+  const told = Object.entries(fieldsOf(chosen.design)).filter(([, value]) => value !== null)
+  const design: Fields = Object.fromEntries(told)
   return { ...chosen, design: { ...design, items: listOf(design.items) } } as unknown as Chosen
 }
