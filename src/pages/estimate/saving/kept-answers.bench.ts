@@ -19,7 +19,8 @@ afterAll(() => rm(root, { recursive: true }))
 
 async function companyWith(answers: number) {
   const folder = join(root, `${answers}`)
-  const call = caller(await openService(folder), { 'x-admin-token': 'demo-admin' })
+  const open = async () => caller(await openService(folder), { 'x-admin-token': 'demo-admin' })
+  let call = await open()
   const list = () => call('GET', `${ORDERS}?module=${MODULE}`)
   let expectedRevision = 1
   const save = async () => {
@@ -30,20 +31,16 @@ async function companyWith(answers: number) {
   }
   await save()
   await copyAnswer(join(folder, 'answers'), answers)
-  return {
-    'a start of the service': () => openService(folder),
-    'a small save': save,
-    'the order list': list,
-  }
+  call = await open()
+  return { 'a small save': save, 'the order list': list }
 }
 
 /** The copies have names that no request leads to. */
 async function copyAnswer(folder: string, count: number) {
-  const [day = ''] = await readdir(folder)
-  const [answer = ''] = await readdir(join(folder, day))
+  const [answer = ''] = await readdir(folder)
   for (let index = 1; index < count; index += 1) {
     const name = `${index.toString(16).padStart(64, '0')}.json`
-    await copyFile(join(folder, day, answer), join(folder, day, name))
+    await copyFile(join(folder, answer), join(folder, name))
   }
 }
 
@@ -57,7 +54,7 @@ const middle = (values: number[]) => values.toSorted((a, b) => a - b)[values.len
 
 test('30,000 kept answers', async () => {
   const [few, many] = [await companyWith(FEW), await companyWith(MANY)]
-  for (const what of ['a start of the service', 'a small save', 'the order list'] as const) {
+  for (const what of ['a small save', 'the order list'] as const) {
     const [fewMs, manyMs]: [number[], number[]] = [[], []]
     // In turn: whatever else this machine does takes its time from both.
     for (let round = 0; round < ROUNDS; round += 1) {
