@@ -27,7 +27,7 @@ interface Session {
 export const beginSession = <Begun extends Session>(body: Credentials) =>
   inTurn(async (): Promise<SourceResult<Begun>> => {
     // The session of whoever has left would pass for the new one.
-    const isFree = !isSignOutWaiting() || (await signOut())
+    const isFree = await deliverSignOut()
     const options = { method: 'POST', body, needsNoWords: true }
     const answer = await requestService<Begun>('/api/module-login', options)
     if (!answer.ok) return answer
@@ -50,7 +50,9 @@ export const endSession = () =>
   })
 
 /** Call it before anybody asks who is signed in. False: somebody has left, and the service does not know it. */
-export const finishSignOut = () => inTurn(() => !isSignOutWaiting() || signOut())
+export const finishSignOut = () => inTurn(deliverSignOut)
+
+const deliverSignOut = async () => !isSignOutWaiting() || signOut()
 
 async function signOut(): Promise<boolean> {
   rememberSignOut(true)
