@@ -77,7 +77,7 @@ test('a measured column that goes through the ceiling is a cut-out, a lower cupb
   const { measurement } = canvasOf(room)
   const sizes = cuttingSizes(measurement).map((row) => row.join(' ').replaceAll('\u00A0', ' '))
   expect(sizes.filter((row) => row.startsWith('Вырез'))).toEqual([
-    'Вырез 1 Колонна, прямоугольник 30 × 40 см, край от AB 130 см, край от BC 285 см',
+    'Вырез 1 Колонна, прямоугольник 30 × 40 см, край от AB 130 см, край от BC 285 см, 30 см вдоль AB',
   ])
 })
 
@@ -96,20 +96,22 @@ test('what ends below the ceiling is a cut-out where the client has chosen a can
   expect(String(clientChoice(choice))).not.toMatch(/«[abc]»/)
 })
 
-const heights: [heightMm: number, what: string, isColumnCut: boolean][] = [
+const heights: [heightMm: number | null, what: string, isColumnCut: boolean][] = [
   [2800, 'as high as its column', true],
   [2850, 'corrected upwards', true],
   [2900, 'far above the column, which stays below the canvas', false],
   [2750, 'lower than the column', true],
   [2600, 'no higher than its lower level', true],
+  [null, 'measured by nobody, and above all that stands there', false],
 ]
 test.each(heights)(
-  'a ceiling of %i mm, %s, moves nothing on the plan',
+  'a ceiling of %s mm, %s, moves nothing on the plan',
   (heightMm, _, isColumnCut) => {
     const hanging = { type: 'box', attach: 'ceiling' }
     const obstacles = [
       column('a'),
       column('b', { type: 'wardrobe', heightMm: 2550, xMm: 2600 }),
+      column('e', { type: 'wardrobe', heightMm: 2900, xMm: 4400 }), // Measured below a higher ceiling.
       // Nobody has chosen a canvas yet: a new one hangs 8 cm lower.
       column('c', { ...hanging, heightMm: 200, yMm: 3000 }),
       column('d', { ...hanging, heightMm: 70, yMm: 3800 }),
@@ -122,15 +124,24 @@ test.each(heights)(
     })
     expect(measurement.cutouts?.map(({ label }) => label)).toEqual([
       ...(isColumnCut ? ['Колонна'] : []),
+      'Шкаф',
       'Короб (при опуске 8\u00A0см)',
     ])
     expect(levels).toMatchObject([{ height: 'h 260', steps: [{}] }])
   },
 )
 
-test('levels that no longer fit a room that was measured anew are missed aloud', () => {
+const unfit: [what: string, plan: string, obstacles: object[]][] = [
+  ['a room that was measured anew', '0 0, 6000 0, 6000 4000, 0 4000', []],
+  [
+    'a lower cupboard that stands half under them',
+    STUDIO,
+    [column('b', { type: 'wardrobe', heightMm: 2650, xMm: 2000 })],
+  ],
+]
+test.each(unfit)('levels that no longer fit %s are missed aloud', (_, plan, obstacles) => {
   const ceilingZones = [level('low', 2600, '0 0, 1900 0, 1900 4600, 0 4600')]
-  const canvas = canvasOf(roomOf('0 0, 6000 0, 6000 4000, 0 4000', { ceilingZones }))
+  const canvas = canvasOf(roomOf(plan, { ceilingZones, obstacles }))
   expect([canvas.levels, canvasWarnings(canvas)]).toEqual([
     [],
     [expect.stringContaining('не подходят к нынешнему замеру')],

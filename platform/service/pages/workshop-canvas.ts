@@ -59,14 +59,29 @@ export function canvasOf(room: EstimateRoom, choice?: ClientSelection): Canvas {
 }
 
 /**
- * The plan is the same at any height of the ceiling. So a room that can't be built with its own, since a level has the
- * same or a column is higher, gets a ceiling just above all that stands there.
+ * The plan is the same at any height of the ceiling. So what was measured higher than the ceiling is now ends there,
+ * and a ceiling as high as one of its levels counts as a hair higher: else the room couldn't be built.
  */
 function specOf({ measurement, ceilingZones = [], obstacles = [] }: EstimateRoom) {
+  // Low things fit any room, which then tells the ceiling above each. One that nobody has measured is above them all.
+  // A cupboard may end below the main ceiling, and stand half under a lower one: then somebody has to look.
+  const { heightMm: mainMm } = measurement
+  const low = obstacles.map((one) =>
+    mainMm && (one.type !== 'wardrobe' || one.heightMm > mainMm) ? { ...one, heightMm: 1 } : one,
+  )
   const build = (heightMm: number) =>
-    buildRoomSpec({ measurement: { ...measurement, heightMm }, ceilingZones, obstacles }).spec
+    buildRoomSpec({ measurement: { ...measurement, heightMm }, ceilingZones, obstacles: low }).spec
   const heightMm = measurement.heightMm ?? DEFAULT_HEIGHT_MM
-  return build(heightMm) ?? build(1 + Math.max(heightMm, ...obstacles.map((one) => one.heightMm)))
+  const spec = build(heightMm) ?? build(1 + Math.max(heightMm, ...low.map((one) => one.heightMm)))
+  return (
+    spec && {
+      ...spec,
+      obstacles: spec.obstacles.map((one, index) => ({
+        ...one,
+        height: Math.min((obstacles[index]?.heightMm ?? 0) / 1000, one.ceiling),
+      })),
+    }
+  )
 }
 
 function columnsThrough(
