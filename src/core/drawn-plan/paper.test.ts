@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { distanceMm } from '../measurement-plan/contour.ts'
 import { contourEdges, cutoutOutline } from '../measurement-plan/index.ts'
 import type { ContourVertex, Cutout, Point } from '../measurement-plan/types.ts'
 import { cutout, vertices } from '../room-spec/sample-rooms.ts'
@@ -114,6 +115,17 @@ test('a length stays in its wall’s middle where nothing stands, and steps asid
     ]),
   )
   expect(onWalls.filter(([x, y]) => y === 0 && x !== 2600)).toHaveLength(1)
+})
+
+test('no length of a diagonal points to where it crosses another', () => {
+  const corridor = vertices('0 0, 1100 0, 1100 9000, 0 9000') as ContourVertex[]
+  const lengthMm = 9067
+  const diagonals = [0, 1].map((a) => ({ a, b: a + 2, lengthMm, source: 'measured' as const }))
+  const plan = { sheet: { width: 1, height: 1, letter: 0.032 }, margin: 0.12, isNamed: true }
+  const drawing = paperPlanSvg(corridor, { ...plan, lenText: String, cutouts: [], diagonals })
+  const crossing = { xMm: 550, yMm: 4500 }
+  const starts = leadersOn(drawing, corridor).flatMap(([start]) => start ?? [])
+  expect(starts.filter((start) => distanceMm(start, crossing) < 500)).toEqual([])
 })
 
 const broken: [what: string, plan: string, arcs: Arcs][] = [

@@ -76,6 +76,8 @@ export const EDGE = 0.27
 /** So much of a wall's ends stays visible beside its length, under which a short wall would vanish. */
 const VISIBLE_END = 0.3
 const STEP = 0.35
+/** So far from any other line a diagonal's leader begins. */
+const APART = 0.3
 /** How much longer a leader may get (in letter heights) to avoid one crossed line, or one crossed text or hole. */
 const DETOUR = { line: 1, text: 11 }
 /** A text whose leader costs more is placed earlier at the next attempt. */
@@ -163,7 +165,7 @@ function placeOf(text: PlanText, taken: Taken, size: number): PlacedText {
   const points = pointsFromMiddle(line, STEP * size)
   const middle = points.find((point) => isFree(movedBy(edged, point), others))
   if (middle) return { text, middle, box: movedBy(ink, middle), isOnLine: true }
-  const visible = visiblePoints(points, near, size)
+  const visible = visiblePoints(text, points, near, size)
   const place = placeAside(text, ink, visible.slice(0, 1), taken, size)
   return isFar(place, size) ? placeAside(text, ink, visible, taken, size) : place
 }
@@ -210,7 +212,7 @@ function placeAt(
   if (!isFree(covered, taken)) return null
   if (!text.line) return place
   const points = pointsFromMiddle(text.line, STEP * size)
-  const leader = shortestLine(visiblePoints(points, taken, size), covered)
+  const leader = shortestLine(visiblePoints(text, points, taken, size), covered)
   return detour(leader, text, taken) < DETOUR.text ? { ...place, leader } : null
 }
 
@@ -280,11 +282,25 @@ function detour(leader: Line, text: PlanText, { lines, boxes, holes }: Taken): n
 const count = <Each>(all: readonly Each[], isCounted: (each: Each) => boolean) =>
   all.reduce((sum, each) => (isCounted(each) ? sum + 1 : sum), 0)
 
-/** A leader that began in a pipe before the wall would seem to name the pipe. */
-function visiblePoints(points: Point[], { boxes, holes }: Taken, size: number): Point[] {
+/**
+ * A leader that began in a pipe before the wall would seem to name the pipe; and where two diagonals cross, nobody
+ * would know whose length it tells.
+ */
+function visiblePoints(
+  text: PlanText,
+  points: Point[],
+  { lines, boxes, holes }: Taken,
+  size: number,
+): Point[] {
+  const others = text.of === 'diagonal' ? lines.filter(({ owner }) => owner !== text) : []
   const visible = points.filter((middle) => {
     const spot = { middle, halfWidth: GAP * size, halfHeight: GAP * size }
-    return boxes.every((box) => areApart(spot, box)) && holes.every((hole) => !isOver(spot, hole))
+    const around = grownBy(spot, (APART - GAP) * size)
+    return (
+      boxes.every((box) => areApart(spot, box)) &&
+      holes.every((hole) => !isOver(spot, hole)) &&
+      others.every((line) => !isCrossed(around, line))
+    )
   })
   return visible.length > 0 ? visible : points.slice(0, 1)
 }
