@@ -4,8 +4,9 @@ import { type Answer, caller, MODULE, signIn } from '../test-client.ts'
 
 const ESTIMATE = 'estimate-demo-studio'
 const NOTES = ['Над окном кабель: не сверлить', 'Ключ у консьержа']
-const CHOICE = 'глянцевое, точечные светильники, теневой контур (8), опуск 8 см, оттенок #101010.'
+const CHOICE = 'глянцевое, точечные светильники (8), теневой контур, опуск 8 см, оттенок #101010.'
 const DOUBT = 'В смете потолок «Сатин белый, над кухней ниже». Что верно, уточните в офисе.'
+const LAMP = 'В 3D-проекте вместо точечных: Люстра с шестью плафонами. Что верно, уточните в офисе.'
 
 test('who cuts and hangs a ceiling reads what its client has chosen and its measurer noted, and no client does', async () => {
   const service = await createService()
@@ -20,6 +21,8 @@ test('who cuts and hangs a ceiling reads what its client has chosen and its meas
 
   const { projects } = (await owner('GET', `/api/admin/three-d-projects?module=${MODULE}`)).body
   const [{ publicToken }] = projects[0].clientReleases
+  const project = { ...projects[0], fixtureId: 'chandelier-balls' }
+  await owner('PUT', `/api/admin/three-d-projects/${project.id}`, { moduleKey: MODULE, project })
   const room = `/api/three-d-releases/${publicToken}`
   const [variant] = (await client('GET', room)).body.release.variants
   const look = { finish: 'glossy', color: '#101010', edge: 'shadow', temperature: 4500 }
@@ -29,7 +32,7 @@ test('who cuts and hangs a ceiling reads what its client has chosen and its meas
 
   const sheet = `/estimate-print.html?module=${MODULE}&estimate=${ESTIMATE}`
   const workshop = wordsOf(await owner('GET', `${sheet}&workshop`))
-  for (const text of [...NOTES, `${CHOICE} ${DOUBT}`, 'Клиент выбрал свет 4500 К.'])
+  for (const text of [...NOTES, `${CHOICE} ${DOUBT} ${LAMP}`, 'Клиент выбрал свет 4500 К.'])
     expect(workshop).toContain(text)
   expect(workshop).toMatch(/Потолок Сатин белый.*Выбор клиента: .* · Вариант 1: полотно/)
   expect(workshop).toContain('Полотно 27,61 м²')

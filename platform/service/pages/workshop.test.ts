@@ -61,7 +61,31 @@ const places: [what: string, plan: string, hole: typeof pipe, place: string][] =
     'in a round room',
     ROUND,
     cutout('rect', '2000 2000', '300 × 200', 20),
-    'центр от A 200 см, от B 200 см, под углом 20° к хорде AB',
+    'центр от A 200 см, от B 200 см, 30 см под углом 20° к хорде AB',
+  ],
+  [
+    'with its longer side across the nearest wall',
+    L_SHAPE,
+    cutout('rect', '250 2000', '450 × 400'),
+    'край от FA 2,5 см, край от AB 180 см, 45 см вдоль AB',
+  ],
+  [
+    'at a slanted wall',
+    '0 0, 4000 0, 4000 2000, 2000 4000, 0 4000',
+    cutout('rect', '2800 2800', '400 × 450', 45),
+    'край от CD 8,3 см, край от AB 249,9 см, 45 см вдоль CD',
+  ],
+  [
+    'that is turned, in a room counted the other way round',
+    '0 0, 0 3000, 4000 3000, 4000 0',
+    cutout('rect', '400 1500', '300 × 200', 70),
+    'край от AB 25,5 см, край от BC 132,5 см, 30 см под углом 20° к AB',
+  ],
+  [
+    'that is square, along a wall',
+    L_SHAPE,
+    cutout('rect', '250 2000', '400 × 400', 90),
+    'край от FA 5 см, край от AB 180 см',
   ],
 ]
 test.each(places)('a cut-out %s is found by its distances', (_what, plan, hole, place) => {

@@ -16,6 +16,7 @@ import type {
 import {
   circleDiameterMm,
   contourEdges,
+  contourOrientation,
   cutoutAnchorDistances,
   cutoutSizeLabel,
   cuttingDiagonals,
@@ -160,16 +161,34 @@ function cutoutSizes(vertices: readonly ContourVertex[], cutout: Cutout, index: 
     const [fromA, fromB] = vertices.map((corner) => cm(distanceMm(corner, cutout)))
     facts.push(`центр от A ${fromA}${NBSP}см, от B ${fromB}${NBSP}см`)
   }
-  const [wall] = walls
-  if (cutout.shape !== 'circle') {
-    const chords = vertices.map(({ id, xMm, yMm }) => ({ id, xMm, yMm }))
-    const turn = (cutout.rotationDeg ?? 0) - wallDirectionDeg(chords, wall?.edgeIndex ?? 0)
-    const degrees = Math.round((((turn % 180) + 180) % 180) * 10) / 10
-    // Whether a cut-out lies along a wall or across it is seen on the plan.
-    if (degrees % 90 !== 0)
-      facts.push(`под углом ${String(degrees).replace('.', ',')}° к ${wall?.name ?? 'хорде AB'}`)
-  }
+  if (cutout.shape !== 'circle')
+    facts.push(cutoutDirection(vertices, cutout, walls.length > 0 ? walls : [{ edgeIndex: 0 }]))
   return [`Вырез ${index + 1}`, facts.filter(Boolean).join(', ')]
+}
+
+/** Which size runs along which wall: on the plan nobody sees 5 cm. */
+function cutoutDirection(
+  vertices: readonly ContourVertex[],
+  { widthMm, heightMm, rotationDeg }: Cutout,
+  walls: readonly { edgeIndex: number; name?: string }[],
+): string {
+  const chords = vertices.map(({ id, xMm, yMm }) => ({ id, xMm, yMm }))
+  const sides = [widthMm, heightMm].flatMap((lengthMm, index) =>
+    walls.map(({ edgeIndex, name }) => {
+      const turn = (rotationDeg ?? 0) + 90 * index - wallDirectionDeg(chords, edgeIndex)
+      // From the wall into the room, whichever way round its corners are named.
+      const inwards = (((contourOrientation(vertices) * turn) % 180) + 180) % 180
+      return { lengthMm, name, degrees: (Math.round(inwards * 10) / 10) % 180 }
+    }),
+  )
+  const isSquare = widthMm === heightMm
+  const side = (!isSquare && sides.find(({ degrees }) => degrees === 0)) || sides[0]
+  if (!side || (isSquare && side.degrees % 90 === 0)) return ''
+  const { lengthMm, name, degrees } = side
+  const size = isSquare ? '' : `${cm(lengthMm)}${NBSP}см `
+  return degrees === 0
+    ? `${size}вдоль ${name ?? 'хорды AB'}`
+    : `${size}под углом ${String(degrees).replace('.', ',')}° к ${name ?? 'хорде AB'}`
 }
 
 const distanceMm = (from: Point | undefined, to: Point | undefined) =>
@@ -189,7 +208,7 @@ export function clientChoice({
 }: ClientSelection): Markup {
   const others = warnings.filter(({ what }) => !what.startsWith(OBSTACLE_WARNING))
   return html`<p class="warning">Выбор клиента: ${localDate(createdAt, { dateStyle: 'long', timeStyle: 'short' })} ·
-    ${[describeChoice(variantName, design), ...others.map(({ reason }) => reason)].join(' ')}</p>`
+    ${[describeChoice(variantName, design, true), ...others.map(({ reason }) => reason)].join(' ')}</p>`
 }
 
 export const measurersNotes = (notes: string): Markup | false =>

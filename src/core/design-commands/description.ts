@@ -11,17 +11,28 @@ const UNKNOWN = '—'
 /** What the client reads. */
 export const describeDesign = (design: StoredDesign): string => inWords(design)
 
-/** What the company reads: it orders by the number of spots and the colour, too. */
-export function describeChoice(variantName: string, design: StoredDesign = {}): string {
+/**
+ * What the company reads: it orders by the number of spots and the colour, too. Behind the contour that number would
+ * read as a gap's width to those in the workshop.
+ */
+export function describeChoice(
+  variantName: string,
+  design: StoredDesign = {},
+  isForWorkshop = false,
+): string {
   const { scheme, items, spotCount, color } = design
   // Fewer lamps may fit the room than were asked for.
   const spots = scheme === 'spots' ? ` (${items?.length ?? spotCount})` : ''
-  return `${variantName}: ${inWords(design, spots)}, оттенок ${color || UNKNOWN}.`
+  return `${variantName}: ${inWords(design, spots, isForWorkshop)}, оттенок ${color || UNKNOWN}.`
 }
 
-function inWords({ finish, scheme, edge, drop }: StoredDesign, spots = ''): string {
+function inWords(
+  { finish, scheme, edge, drop }: StoredDesign,
+  spots = '',
+  isForWorkshop = false,
+): string {
   const contour = edge === 'shadow' ? ', теневой контур' : ''
-  const light = `${nameIn(SCHEME_NAMES, scheme)}${contour}${spots}`
+  const light = nameIn(SCHEME_NAMES, scheme) + (isForWorkshop ? spots + contour : contour + spots)
   const centimetres = Math.round((drop || 0) * 100)
   return `полотно ${nameIn(FINISH_NAMES, finish)}, ${light}, опуск ${centimetres} см`
 }
