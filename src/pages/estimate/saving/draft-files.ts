@@ -31,23 +31,26 @@ export async function dropCopy({ key, copy }: KeptCopy): Promise<void> {
 }
 
 /**
- * The web view may write its storage to disk a minute late: a sudden end loses typed input, but not its photos. They
- * get a copy with their rooms, which is offered like any other.
+ * The web view may write its storage to disk a minute late: a sudden end loses typed input, but not its photos. Their
+ * rooms come back into the copy that is left, or get one, which is offered like any other.
  */
 export async function copyLostDrafts(): Promise<void> {
-  const documents = copiesOf(null).map(({ copy }) => copy.input?.document)
   for (const [estimateId, files] of (await draftFiles()) ?? []) {
     const document = documentOfNew(estimateId)
-    if (document === state.inputDocument || documents.includes(document)) continue
-    const rooms = [...files.keys()].map((roomId, index) => newRoom(index + 1, roomId))
-    const times = [...files.values()].flatMap((room) =>
-      [...room.localPhotos, ...room.localVoiceNotes].map(({ addedAt }) => addedAt ?? ''),
-    )
-    const savedAt = times.sort().at(-1) ?? ''
-    storeCopy(
-      null,
-      { document, seq: 0 },
-      { savedAt, revision: null, draft: { ...emptyDraft(), rooms } },
-    )
+    if (document === state.inputDocument) continue
+    const copy = copiesOf(null).find(({ copy: { input } }) => input?.document === document)?.copy
+    const { input = { document, seq: 0 }, savedAt = '', draft = emptyDraft() } = copy ?? {}
+    const rooms = [...draft.rooms]
+    const times: string[] = []
+    for (const [roomId, { localPhotos, localVoiceNotes }] of files) {
+      const added = [...localPhotos, ...localVoiceNotes].map(({ addedAt }) => addedAt)
+      // A room whose files are all older was taken out before the copy was written.
+      if (rooms.some(({ id }) => id === roomId) || added.every((time) => time <= savedAt)) continue
+      rooms.push(newRoom(rooms.length + 1, roomId))
+      times.push(...added)
+    }
+    if (rooms.length === draft.rooms.length) continue
+    const newest = times.sort().at(-1) ?? ''
+    storeCopy(null, input, { revision: null, ...copy, savedAt: newest, draft: { ...draft, rooms } })
   }
 }

@@ -1,8 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { memoryStorage, storedKeys } from '../../../../tests/memory-storage.ts'
+import { openTestStore } from '../../../../tests/phone-store.ts'
 import { leaveAsFound } from '../../../../tests/state-as-found.ts'
 import type { InputMark } from '../../../data/data-source/contract.ts'
+import { newEstimateId } from '../../../data/ids.ts'
 import { emptyDraft } from '../facts.ts'
+import { newRoom } from '../rooms/new-room.ts'
 import { state } from '../state.ts'
 import {
   allCopies,
@@ -11,6 +14,7 @@ import {
   hasEnded,
   type LocalDraftCopy,
   markTabAlive,
+  storeCopy,
   writeLastEstimateId,
 } from './copies.ts'
 import { guardUnsavedInput } from './leaving.ts'
@@ -153,6 +157,83 @@ test('what the phone has stored is not offered, though its copy has outlived the
   const storedInput = async (document: string) => (document === 'd' ? 7 : null)
   Object.assign(state, { dataSource: { kind: 'local', storedInput } })
   expect(await offeredNames()).toEqual(['с открытым чертежом', 'введено позже'])
+})
+
+test.each<{
+  what: string
+  /** The rooms of the copy that had reached the disk, if any had. */
+  copied?: string[]
+  /** The rooms that were photographed before it was written, and since. */
+  before?: string[]
+  since?: string[]
+  offered: string[]
+}>([
+  {
+    what: 'without a copy each photographed room comes back',
+    before: ['kitchen'],
+    since: ['bath'],
+    offered: ['kitchen', 'bath'],
+  },
+  {
+    what: 'a copy gets the room that was added since, and none that was taken out before',
+    copied: ['kitchen'],
+    before: ['hall'],
+    since: ['kitchen', 'bath', 'bath'],
+    offered: ['kitchen', 'bath'],
+  },
+  {
+    what: 'an empty copy is not dropped with the photos of a later room',
+    copied: [],
+    before: ['kitchen'],
+    since: ['bath'],
+    offered: ['bath'],
+  },
+  {
+    what: 'an empty copy goes with the photos of the room that was taken out',
+    copied: [],
+    before: ['kitchen'],
+    offered: [],
+  },
+])('after a sudden end $what', async ({ copied, before = [], since = [], offered }) => {
+  const { store, rows } = await openTestStore()
+  const dataSource = { ...store, kind: 'local' }
+  Object.assign(state, { dataSource, id: null })
+  const document = 'document-1'
+  const estimateId = newEstimateId(document)
+  const imageDataUrl = 'data:image/jpeg;base64,AAAA'
+  const timeAt = (minute: number) => `2026-05-04T08:0${minute}:00.000Z`
+  for (const roomId of before)
+    await store.addPhoto({ estimateId, roomId, imageDataUrl, addedAt: timeAt(1) })
+  for (const roomId of since)
+    await store.addPhoto({ estimateId, roomId, imageDataUrl, addedAt: timeAt(3) })
+  if (copied) {
+    const draft = { ...emptyDraft(), rooms: copied.map((id, index) => newRoom(index + 1, id)) }
+    storeCopy(null, { document, seq: 5 }, { savedAt: timeAt(2), revision: null, draft })
+  }
+  const left = await leftInput(null)
+  expect(left.flatMap(({ copy }) => copy.draft.rooms.map(({ id }) => id))).toEqual(offered)
+  const photos = offered.length > 0 ? before.length + since.length : 0
+  expect(await rows('SELECT id FROM attachments')).toHaveLength(photos)
+})
+
+test('a copy that is written while the phone looks for photos keeps its input', async () => {
+  const { store } = await openTestStore()
+  const document = 'document-1'
+  const keep = (notes: string) => {
+    const draft = { ...emptyDraft(), notes }
+    storeCopy(null, { document, seq: 1 }, { savedAt: '2026-05-04', revision: null, draft })
+  }
+  const photo = { estimateId: newEstimateId(document), roomId: 'bath' }
+  await store.addPhoto({ ...photo, imageDataUrl: 'data:image/jpeg;base64,AAAA' })
+  keep('старое')
+  const draftFiles = async () => {
+    const files = await store.draftFiles()
+    keep('введено позже')
+    return files
+  }
+  Object.assign(state, { dataSource: { ...store, kind: 'local', draftFiles }, id: null })
+  const [left] = await leftInput(null)
+  expect(left?.copy.draft).toMatchObject({ notes: 'введено позже', rooms: [{ id: 'bath' }] })
 })
 
 // ---- When a copy is written and removed ----
