@@ -269,6 +269,27 @@ test('letters typed one by one make one request, made of the text at its start',
   expect(requests.map(({ draft }) => draft.customer.name)).toEqual(['Бор'])
 })
 
+test.each([
+  { heard: 'nothing', status: 0, isRepeated: true },
+  { heard: 'only a gateway', status: 502, isRepeated: true },
+  { heard: 'a refusal', status: 503, error: 'Сервер занят.', isRepeated: false },
+  { heard: 'that nobody is signed in', status: 401, error: 'Войдите.', isRepeated: true },
+])(
+  '15 s after its fifth try, which heard $heard, a save is repeated: $isRepeated',
+  async (last) => {
+    Object.assign(state, { id: 'e1', revision: 1 })
+    type('Анна')
+    await pause()
+    for (let tries = 1; tries < 5; tries += 1) {
+      await refuse(0)
+      void saveNow()
+    }
+    await refuse(last.status, last.error)
+    await pause(15_000)
+    expect(requests).toHaveLength(last.isRepeated ? 6 : 5)
+  },
+)
+
 test('the further save carries the new revision, and who waits gets the last version', async () => {
   type('Анна')
   const isLevel = saveAndSettle()

@@ -306,8 +306,11 @@ function endSave(end: SaveEnd, save: RunningSave) {
   progressed()
 }
 
+/** However often a save has gone out: where nobody answers, the line may be back at any moment. */
 const retryMs = (end: SaveEnd) =>
-  end === 'unanswered' ? RETRY_MS : Math.min(LONGEST_RETRY_MS, RETRY_MS * 2 ** (failures - 1))
+  end === 'unanswered' || lastFailure().isUsual
+    ? RETRY_MS
+    : Math.min(LONGEST_RETRY_MS, RETRY_MS * 2 ** (failures - 1))
 
 /** Saves before any timer or key press, so that nobody who waits takes the former version for the last. */
 function saveAtOnce() {
