@@ -9,6 +9,8 @@ const root = resolve(import.meta.dirname, 'src')
 const pages = ['index', 'estimate', 'three-d', 'viewer', 'selftest']
 // The oldest browsers in which all pages work. What they lack stands in `widgets/older-browsers.ts`.
 const browsers = ['chrome111', 'firefox115', 'safari16.4', 'ios16.4']
+// On a slow machine `npm start` would begin with pages of warnings about the bundler's own timing.
+const checks = { bundlerTimings: false }
 // Rooms to look at, for the tests and `scripts/room-sheets.mjs`.
 if (process.env.VITEST || process.env.ROOM_SHEETS) pages.push('room-sheet')
 
@@ -144,14 +146,14 @@ export default defineConfig(({ mode }) => ({
     choices(),
     scenesAtOnce(),
   ],
-  worker: { format: 'es' },
+  worker: { format: 'es', rolldownOptions: { checks } },
   build: {
     target: browsers,
     outDir: resolve(import.meta.dirname, 'dist', mode),
     emptyOutDir: true,
     chunkSizeWarningLimit: 1200,
     rolldownOptions: {
-      checks: { bundlerTimings: false }, // On a slow machine `npm start` would begin with pages of such warnings.
+      checks,
       input: pages.map((page) => resolve(root, `${page}.html`)),
       // The PDF library names these for features that no page uses: 390 KB that nothing loads.
       external: ['canvg', 'dompurify', 'html2canvas'],

@@ -24,8 +24,8 @@ export function chooseTextOnEntry(isReplaced: (field: Element) => boolean) {
   const onKey = () => {
     pressed = null
   }
-  // A press on chosen text leaves it chosen until after its click, and under a finger for good: the cursor would
-  // come too late in a field that was left with its number chosen, and never where one digit is to be mended.
+  // In selected text a press sets the cursor only after its click, and under a finger never. So the page deselects it
+  // first: a late cursor would end the selection of the whole number, and without a cursor no digit can be mended.
   const makeRoomForCursor = ({ target }: MouseEvent) => {
     const field = target as HTMLInputElement
     const isNextTap = isByFinger && field === document.activeElement && isReplaced(field)

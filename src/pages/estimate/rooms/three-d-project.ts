@@ -152,7 +152,7 @@ async function openOnPhone(estimateId: string, roomId: string, isWanted: () => b
     return openRoomProject({ estimateId, roomId, unchanged })
   }
   const project = await askForProject(() => isOpen() && state.editSeq === editSeq)
-  // With 3D already open, the operations below would go to that frame, and its walk into this room.
+  // 3D may have been opened for another room meanwhile, and would get this room's camera and photos.
   if (!isWanted() || window.KORVANT_3D_HOST?.isOpen()) return
 
   /** The service takes the room's new photos over into the project. */

@@ -70,7 +70,7 @@ async function versionBeside(
   if (!estimate) return isServiceStatus(current, 404) ? refusal : current
   // An earlier try has arrived, and only its answer was lost.
   if (isSameDocument(estimate, draft)) return current
-  // One of several servers lags behind the one that has refused.
+  // Another server has answered, which lags behind: it still has the version that the refused save was made over.
   if (estimate.revision === expectedRevision && !isFromBackup(estimate))
     return { ...refusal, status: 503 }
   return { ...refusal, data: { ...refusal.data, estimate } }

@@ -25,16 +25,16 @@ import { rememberFirstEntry } from '../shape/choices.ts'
 
 export const DEFAULT_UNIT = 'шт.'
 
-const SOURCE_TEXTS: [QuantitySource, string][] = [
-  ['manual', 'вручную'],
-  ['area', '= площадь'],
-  ['perimeter', '= периметр'],
-  ['perimeter-ceil', '= периметр ↑ целые м'],
-  ['corners', '= число углов'],
-  ['arcs', '= длина дуг'],
-  ['cutouts', '= обход вырезов, м'],
-  ['cutouts-count', '= число вырезов'],
-]
+const SOURCE_TEXTS: Record<QuantitySource, string> = {
+  manual: 'вручную',
+  area: '= площадь',
+  perimeter: '= периметр',
+  'perimeter-ceil': '= периметр ↑ целые м',
+  corners: '= число углов',
+  arcs: '= длина дуг',
+  cutouts: '= обход вырезов, м',
+  'cutouts-count': '= число вырезов',
+}
 
 const TEXT = {
   ownLine: 'Новая строка',
@@ -267,7 +267,9 @@ function copyRowPattern(hasSource: boolean): ItemRow {
 function makeRowPattern(hasSource: boolean): HTMLElement {
   const field = (role: string, properties: Partial<HTMLInputElement> = {}) =>
     el('input', { type: 'text', autocomplete: 'off', ...properties, dataset: { role } })
-  const choices = SOURCE_TEXTS.map(([value, text]) => el('option', { value, textContent: text }))
+  const choices = Object.entries(SOURCE_TEXTS).map(([value, textContent]) =>
+    el('option', { value, textContent }),
+  )
   const remove = { className: 'text-button estimate-item-remove', textContent: '✕' }
   return el(
     'div',
