@@ -11,7 +11,7 @@ interface StoredName {
 const NOT_SAVED = 'Не удалось сохранить. Попробуйте ещё раз.'
 
 /** A service with one record, and a line that loses answers: before or after it has stored them. */
-function openForm({ knowsRepeats }: { knowsRepeats: boolean }) {
+function openForm({ knowsRepeats = false, isProvable = true }) {
   let record: StoredName = { revision: 1, name: 'Было' }
   const answers = new Map<string, StoredName>()
   const losses: ('before' | 'after' | 'with 500 after' | 'and repeated')[] = []
@@ -38,6 +38,7 @@ function openForm({ knowsRepeats }: { knowsRepeats: boolean }) {
     path: '/record',
     request: request as CompanyScreenOptions['request'],
     says: (stored, { body }) => stored.name === body.name,
+    isProvable: () => isProvable,
     over: ({ revision }, body) => ({ ...body, revision }),
     notSaved: NOT_SAVED,
   })
@@ -60,8 +61,8 @@ for (const knowsRepeats of [true, false])
       expect(await form.type('Второе')).toEqual({ revision: 3, name: 'Второе' })
     })
 
-test('what is sent again as it was is stored once', async () => {
-  const form = openForm({ knowsRepeats: false })
+test('what is sent again as it was is stored once, also where the record can’t prove it', async () => {
+  const form = openForm({ isProvable: false })
   form.losses.push('after')
   await expect(form.type('Первое')).rejects.toThrow(NOT_SAVED)
   expect(await form.type('Первое')).toEqual({ revision: 2, name: 'Первое' })

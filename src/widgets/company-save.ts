@@ -19,6 +19,8 @@ interface RecordSaverOptions<Stored, Body> {
   request: CompanyScreenOptions['request']
   /** Whether the record stands as it was sent. */
   says(stored: Stored, sent: SentRecord<Body>): boolean
+  /** False: the record may look as it was sent, though something else was stored. */
+  isProvable(sent: SentRecord<Body>): boolean
   /** The body with the revision of the stored record, so that it may replace that record. */
   over(stored: Stored, body: Body): Body
   notSaved: string
@@ -37,6 +39,7 @@ export function createRecordSaver<Stored extends object, Body extends object>({
   path,
   request,
   says,
+  isProvable,
   over,
   notSaved,
 }: RecordSaverOptions<Stored, Body>): (method: Method, body: Body) => Promise<Stored> {
@@ -89,10 +92,10 @@ export function createRecordSaver<Stored extends object, Body extends object>({
     try {
       return await send(write)
     } catch (error) {
-      const isRefused = write.status === 409
-      if (isRefused || write.fate === 'unanswered' || write.fate === 'stuck') lost = write
       // A browser repeats by itself a save that broke off, and the first of the two may have been stored.
-      const saved = isRefused && (await settle(write))
+      const mayBeStored = write.status === 409 && isProvable(write)
+      if (mayBeStored || write.fate === 'unanswered' || write.fate === 'stuck') lost = write
+      const saved = mayBeStored && (await settle(write))
       if (!saved) throw error
       lost = null
       return saved

@@ -269,6 +269,36 @@ test('a logo that is taken stands under no words about the one before', async ()
   expect(await line.count()).toBe(0)
 })
 
+test('a new logo, and prices taken anew, are not called saved for what others have saved meanwhile', async () => {
+  const module = site.service.state.modules.find(({ key }) => key === MODULE)
+  const anna = site.service.state.accounts.find(({ login }) => login === 'anna')
+  if (!module || !anna) throw new Error('The demo company lacks people')
+  const { page, context } = await openAsOwner()
+  await openScreen(page, /^Компания/)
+  await page.locator('input[name=logo]:enabled').setInputFiles({ ...LOGO, mimeType: 'image/png' })
+  await page.getByText('Логотип выбран.').waitFor()
+  const save = page.getByRole('button', { name: 'Сохранить реквизиты' })
+  const fail = { status: 500, json: { error: 'Сбой.' } }
+  await page.route('**/api/company/profile', (route) => route.fulfill(fail), { times: 1 })
+  await save.click()
+  await page.getByText('Сбой.').waitFor()
+  await save.click()
+  await page.getByText('Выберите логотип PNG').waitFor() // It goes out again, and is no picture.
+  module.profile.revision += 1
+  module.profile.logoDataUrl = 'data:image/png;base64,'
+  await save.click()
+  await page.getByText('Реквизиты изменены в другом окне. Откройте экран заново.').waitFor()
+
+  await signIn(site, context, 'anna')
+  await page.reload()
+  await openScreen(page, /^Мои цены/)
+  await page.getByRole('button', { name: 'Обновить цены' }).waitFor()
+  module.personalPrices.push({ accountId: anna.id, revision: 1, prices: [] })
+  await page.getByRole('button', { name: 'Обновить цены' }).click()
+  await page.getByText('Цены изменены в другом окне. Откройте экран заново').waitFor()
+  module.personalPrices.pop()
+})
+
 test('a price file that nobody changed changes nothing', async () => {
   const { page, errors } = await openAsOwner()
   await openScreen(page, /^Цены компании/)

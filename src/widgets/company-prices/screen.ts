@@ -75,6 +75,7 @@ export function createPriceScreen(options: PriceScreenOptions): CompanyScreen {
     path: PATH,
     request,
     says: isStoredAsSent,
+    isProvable: ({ method }) => method === 'PUT',
     over: overRevisionsOf,
     notSaved: TEXT.notSaved,
   })

@@ -83,7 +83,8 @@ function createProfileScreen({ request, onSaved = async () => {} }: CompanyCabin
   const store = createRecordSaver<StoredProfile, SentProfile>({
     path: PATH,
     request,
-    says: isStoredAsSent,
+    says: (answer, sent) => isStoredAsSent(answer, sent, stored?.logoDataUrl),
+    isProvable: ({ body }) => !body.logoDataUrl,
     over: ({ profile }, body) => ({ ...body, revision: profile.revision ?? body.revision }),
     notSaved: TEXT.notSaved,
   })
@@ -229,8 +230,8 @@ interface SentProfile {
   logoDataUrl?: string
 }
 
-/** The service keeps a logo in a form of its own: nobody can tell more than whether there is one. */
-function isStoredAsSent(stored: StoredProfile, { body }: { body: SentProfile }) {
+/** The service keeps a logo in a form of its own: a new one is known only by not being the one `before`. */
+function isStoredAsSent(stored: StoredProfile, { body }: { body: SentProfile }, before?: string) {
   const profile = readProfile(stored.profile)
   const textsOf = ({ companyName, contacts }: CompanyProfile | SentProfile) => [
     companyName,
@@ -238,7 +239,9 @@ function isStoredAsSent(stored: StoredProfile, { body }: { body: SentProfile }) 
   ]
   const { logoDataUrl = profile.logoDataUrl } = body
   return (
-    isSame(textsOf(profile), textsOf(body)) && Boolean(profile.logoDataUrl) === Boolean(logoDataUrl)
+    isSame(textsOf(profile), textsOf(body)) &&
+    Boolean(profile.logoDataUrl) === Boolean(logoDataUrl) &&
+    !(body.logoDataUrl && profile.logoDataUrl === before)
   )
 }
 
