@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { memoryStorage } from '../../tests/memory-storage.ts'
-import { beginSession, endSession } from './service-session.ts'
+import { beginSession, endSession, finishSignOut } from './service-session.ts'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -25,4 +25,17 @@ test.each<[whose: string, session: object, isSignOutHeard: boolean, isBegun: boo
   expect([answer.ok, answer.data]).toEqual([isBegun, isBegun ? session : {}])
   isOnline = true
   expect((await signIn()).ok).toBe(session === ANNA)
+})
+
+test.each<[what: string, status: number, body: string, isHeard: boolean]>([
+  ['the service’s own refusal', 401, '{"error":"Войдите."}', true],
+  ['a service that is busy', 429, '{"error":"Повторите позже."}', false],
+  ['a gateway’s refusal', 403, '<h1>Forbidden</h1>', false],
+])('a sign-out that meets %s waits until it is heard', async (_, status, body, isHeard) => {
+  vi.stubGlobal('localStorage', memoryStorage())
+  const answers = [new Response(body, { status }), new Response('OK')]
+  vi.stubGlobal('fetch', async () => answers.shift())
+  expect(await endSession()).toBe(isHeard)
+  expect(await finishSignOut()).toBe(true)
+  expect(answers.length).toBe(isHeard ? 1 : 0)
 })

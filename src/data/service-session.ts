@@ -4,7 +4,7 @@
 
 import { createTurns } from '../core/turns.ts'
 import type { SourceResult } from './data-source/contract.ts'
-import { requestService } from './service-request.ts'
+import { fateOf, requestService } from './service-request.ts'
 
 const KEY = 'company-sign-out-waits'
 
@@ -56,11 +56,11 @@ const deliverSignOut = async () => !isSignOutWaiting() || signOut()
 
 async function signOut(): Promise<boolean> {
   rememberSignOut(true)
-  const { status } = await requestService('/api/module-logout', {
+  const answer = await requestService('/api/module-logout', {
     method: 'POST',
     needsNoWords: true,
   })
-  const isHeard = status > 0 && status < 500
+  const isHeard = ['done', 'refused'].includes(fateOf(answer))
   if (isHeard) rememberSignOut(false)
   return isHeard
 }
