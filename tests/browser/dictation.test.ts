@@ -71,9 +71,14 @@ test('ticked rows reach the room, a refused one is shown, and undo leads back', 
   await apply.waitFor()
   expect(await row('Какой угол?').getByRole('checkbox').isChecked()).toBe(false)
 
-  for (const leave of ['Escape', 'back']) {
+  const leaves = [
+    () => page.keyboard.press('Escape'),
+    () => page.goBack(),
+    () => page.mouse.click(5, 5), // beside the panel
+  ]
+  for (const leave of leaves) {
     const question = page.waitForEvent('dialog')
-    const left = leave === 'back' ? page.goBack() : page.keyboard.press(leave)
+    const left = leave()
     await (await question).dismiss()
     await left
   }

@@ -71,16 +71,17 @@ interface Dialog {
 export function openEstimateVoice(options: VoiceOptions): () => void {
   const dialog = createDialog(options)
   const overlay = el('div', { className: 'estimate-voice-overlay' }, dialog.panel)
-  const uncover = coverPage(overlay, () => {
+  const leave = () => {
     if (!isReviewed(dialog) || confirm(TEXT.leave)) dialog.close()
-  })
+  }
+  const uncover = coverPage(overlay, leave)
   dialog.close = () => {
     if (dialog.isClosed) return
     dialog.isClosed = true
     dialog.recorder?.stop()
     uncover()
   }
-  closeByBackdrop(overlay, dialog)
+  leaveByBackdrop(overlay, leave)
   dialog.startButton.focus({ preventScroll: true })
   return dialog.close
 }
@@ -140,13 +141,13 @@ function createDialog(options: VoiceOptions): Dialog {
 const isReviewed = ({ review }: Dialog) => review.hasChildNodes()
 
 /** A press that began in a field and ended beside the panel was selecting text. */
-function closeByBackdrop(overlay: HTMLElement, dialog: Dialog) {
+function leaveByBackdrop(overlay: HTMLElement, leave: () => void) {
   let pressed: EventTarget | null = null
   overlay.addEventListener('pointerdown', ({ target }) => {
     pressed = target
   })
   overlay.addEventListener('click', ({ target }) => {
-    if (target === overlay && pressed === overlay) dialog.close()
+    if (target === overlay && pressed === overlay) leave()
   })
 }
 
