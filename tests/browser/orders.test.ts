@@ -91,7 +91,7 @@ test('a client gets a link only to a complete estimate, and loses it when it is 
   expect(errors.filter((error) => !/400 .*estimates\/[\w-]+$/.test(error))).toEqual([])
 })
 
-test('a long list makes the cards of its closed group when that opens', async () => {
+test('a long list makes the cards of its closed group when that opens, and a search leaves the group as it was', async () => {
   const { records } = site.service
   const [first] = records.list('estimates')
   const copies = Array.from({ length: 80 }, (_, copy) => `more-${copy}`)
@@ -100,7 +100,18 @@ test('a long list makes the cards of its closed group when that opens', async ()
   await cards.first().waitFor()
   await page.clock.runFor(1000)
   expect(await cards.count()).toBeLessThan(40)
-  await page.getByText(/^Остальные заказы/).click()
+  const others = page.getByText(/^Остальные заказы/)
+  const search = page.locator('#orders-search')
+  /** Answers whether the group is open once the search has taken it away and given it back. */
+  const isOpenAfterSearch = async () => {
+    await search.pressSequentially('Такого нет')
+    await others.waitFor({ state: 'detached' })
+    await search.fill('')
+    return others.evaluate((title) => (title.parentElement as HTMLDetailsElement).open)
+  }
+  expect(await isOpenAfterSearch()).toBe(false)
+  await others.click()
+  expect(await isOpenAfterSearch()).toBe(true)
   await expect.poll(() => cards.count()).toBe(records.list('estimates').length)
   for (const id of copies) records.remove('estimates', id)
 })

@@ -61,6 +61,8 @@ let others: EstimateListRow[] = []
 let group: HTMLDetailsElement | undefined
 /** The group was opened for a conflict in it, and is folded again when that ends. */
 let isOpenForConflict = false
+/** A search has opened the group, and no conflict has come into it since. */
+let isOpenForSearch = false
 /** The conflicts for which the group has opened already: whoever has folded it since has seen them. */
 const shownConflicts = new Set<string>()
 
@@ -68,7 +70,11 @@ function groupOfOthers(all: readonly EstimateListRow[], isSearching: boolean) {
   group ??= createGroup()
   const [title, body] = group.children as unknown as [HTMLElement, HTMLElement]
   setText(title, TEXT.others(others.length))
-  const isOpening = (noteConflicts(all) || isSearching) && !group.open
+  // What a search has opened and then taken off the page comes back folded.
+  if (isOpenForSearch && !isSearching && !group.isConnected) group.open = false
+  const hasNewConflict = noteConflicts(all)
+  const isOpening = (hasNewConflict || isSearching) && !group.open
+  isOpenForSearch = isSearching && !hasNewConflict && (isOpening || isOpenForSearch)
   // A full group that comes into sight would draw all of its cards at once.
   if (isOpening || !group.isConnected) body.replaceChildren()
   if (isOpening) {
