@@ -2,6 +2,8 @@ import { expect, test } from 'vitest'
 import type { CeilingDesign } from '../../../src/core/design-commands/types.ts'
 import type { EstimateRoom, RoomMountType } from '../../../src/core/estimate-model/types.ts'
 import { OTHER_MOUNT } from '../../../src/core/three-d-project/index.ts'
+import type { ProjectDesign } from '../../../src/core/three-d-project/types.ts'
+import { otherLamp } from './lamps.ts'
 import { otherCeiling } from './other-ceiling.ts'
 
 const CHOSEN = { finish: 'satin', color: '#f6f4ee', scheme: 'spots' } as CeilingDesign
@@ -13,7 +15,7 @@ const canvases: [words: string, chosen: Partial<CeilingDesign>, isOther: boolean
   ['Белый', { finish: 'glossy', color: '#ffffff' }, false],
   ['Сатиновое полотно', { color: '#8b4513' }, false],
   ['Натяжной потолок, мат.', { finish: 'matte' }, false],
-  ['Мат или сатин', {}, true],
+  ['Мат или сатин', {}, false],
   ['Глянец белый', {}, true],
   ['Глянец чёрный', { finish: 'glossy' }, true],
   ['Глянец, чёрный', { finish: 'glossy', color: '#101010' }, false],
@@ -25,9 +27,17 @@ const canvases: [words: string, chosen: Partial<CeilingDesign>, isOther: boolean
   ['Сатин голубой', { color: '#87ceeb' }, false],
   ['Сатин розовый', { color: '#ffc0cb' }, false],
   ['Сатин зелёный', { color: '#87ceeb' }, true],
-  // The service does not know the name of this colour.
-  ['Глянец бордо', { finish: 'glossy', color: '#800020' }, true],
-  ['Сатин 303', {}, true],
+  ['Глянец бордо', { finish: 'glossy', color: '#800020' }, false],
+  ['Сатин бордо', {}, true],
+  ['Сатин золотой', { color: '#efe6d6' }, true],
+  ['Сатин 303', {}, false],
+  ['Сатин, чёрный трек', {}, false],
+  ['Сатин с чёрным профилем', {}, false],
+  ['Сатин, профиль RAL 9005', {}, false],
+  ['Сатин, поливинилхлорид', {}, false],
+  ['Сатин RAL 9010', {}, false],
+  ['Сатин RAL 3005', {}, true],
+  ['Сатин белый, фотопечать', {}, true],
   ['Сатин, оттенок #EFE6D6', { color: '#efe6d6' }, false],
   ['Сатин белый, теневой шов', {}, true],
   ['Сатин белый, теневой шов', { edge: 'shadow' }, false],
@@ -65,3 +75,20 @@ test('only what differs is named, in one sentence', () => {
   const reason = 'В смете потолок «Глянец чёрный», крепление «Гарпун». Что верно, уточните в офисе.'
   expect(asked).toEqual([{ what: OTHER_MOUNT, reason }])
 })
+
+const lamps: [fixtureId: string | null, spots: number, scheme: string, isOther: boolean][] = [
+  ['chandelier-balls', 0, 'spots', true],
+  ['chandelier-balls', 0, 'lines', false],
+  ['track-1m', 4, 'spots', true],
+  ['track-1m', 0, 'spots', false],
+  ['spot-surface', 8, 'spots', false],
+  ['led-warm', 8, 'spots', false],
+  [null, 8, 'spots', false],
+]
+test.each(lamps)(
+  '%s and %i spots in the project beside "%s"',
+  (fixtureId, spots, scheme, isOther) => {
+    const project = { fixtureId, spots } as ProjectDesign
+    expect(otherLamp(project, { ...CHOSEN, scheme } as CeilingDesign)).toHaveLength(isOther ? 1 : 0)
+  },
+)

@@ -21,6 +21,7 @@ import type {
   ThreeDProjectRecord,
   ThreeDReleaseRecord,
 } from '../state.ts'
+import { otherLamp } from './lamps.ts'
 import { findRoom, sourceStateOf } from './measured-room.ts'
 import { otherCeiling } from './other-ceiling.ts'
 import { isReady, releasesOf } from './releases.ts'
@@ -128,18 +129,21 @@ export function projectAnswer(record: ThreeDProjectRecord, service: Service): Th
 const readyReleases = (record: ThreeDProjectRecord, service: Service) =>
   releasesOf(record, service).filter(isReady)
 
-/** The choice that holds is told with what the estimate has in its place; an earlier one is history. */
+/** The choice that holds is told with what estimate and project have in its place; an earlier one is history. */
 function withDoubt(
   selections: ClientSelection[],
-  { id, room }: ThreeDProjectRecord,
+  { id, room, design }: ThreeDProjectRecord,
   service: Service,
 ): ClientSelection[] {
   const [newest, ...earlier] = selections
+  if (!newest) return selections
   const measured = room && findRoom(service.records, room.source)
-  if (!newest || !measured) return selections
-  const doubt = otherCeiling(measured, newest.design)
+  const doubt = [
+    ...(measured ? otherCeiling(measured, newest.design) : []),
+    ...otherLamp(design, newest.design),
+  ]
   if (doubt.length === 0) return selections
-  const others = projectsOf(room.source, service).filter((one) => one.id !== id)
+  const others = projectsOf(room?.source, service).filter((one) => one.id !== id)
   const choices = others.map((one) => ({
     id: one.id,
     clientSelections: readyReleases(one, service).flatMap((each) => publicSelections(each, false)),
@@ -172,7 +176,7 @@ export const publicOverlay = ({
 type MeasuredRoom = Pick<ProjectSource, 'estimateId' | 'roomId'>
 
 /** The projects of one room, copies included. */
-const projectsOf = (source: MeasuredRoom, { records }: Service) =>
+const projectsOf = (source: MeasuredRoom | undefined, { records }: Service) =>
   records.list('three-d-projects').filter(({ room }) => isSameRoom(room?.source, source))
 
 export const choiceForRoom = (
