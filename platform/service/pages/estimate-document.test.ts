@@ -21,9 +21,7 @@ test('paper names discounts, what the workshop needs, and no size that nobody me
     rooms: [...rooms.map((room) => ({ ...room, discount: percent(10), production })), unmeasured],
     discount: percent(5),
   }
-  expect(await printed(owner, estimate)).toContain(
-    'Подытог 6 000 ₽ Скидки на помещения −600 ₽ Скидка 5 % −270 ₽ Итого 5 130 ₽',
-  )
+  expect(await printed(owner, estimate)).toContain('Сумма 5 400 ₽ Скидка 5 % −270 ₽ Итого 5 130 ₽')
   const text = await printed(owner, estimate, WORKSHOP)
   expect(text.match(/Площадь [\d,]+ м²/g)).toEqual(['Площадь 12 м²'])
   expect(text).toContain('Балкон Размеры ещё не введены.')
@@ -109,12 +107,12 @@ test('a sum that stands right below another one is not printed twice', async () 
   const { customer, rooms } = draft()
   const [line] = [lineWith({ quantity: 3 })]
   const sumsOf = async (estimate: object) =>
-    (await printed(owner, { customer, ...estimate })).match(/(?:Итого|Подытог|Скидк)[^₽]*₽/g)
+    (await printed(owner, { customer, ...estimate })).match(/(?:Итого|Сумма(?= \d)|Скидк)[^₽]*₽/g)
   // The first total stands below the client's name.
   expect(await sumsOf({ rooms })).toEqual(['Итого 6 000 ₽', 'Итого 6 000 ₽'])
   expect(await sumsOf({ rooms: [{ ...rooms[0], discount: percent(10) }] })).toEqual([
     'Итого 5 400 ₽',
-    'Подытог 6 000 ₽',
+    'Сумма 6 000 ₽',
     'Скидка на помещение 10 % −600 ₽',
     'Итого 5 400 ₽',
   ])
@@ -152,6 +150,7 @@ test('an employee reads above the client’s sheet that its picture shows anothe
   const notice = /screen-only">«Комната»: материал потолка изменён после выбора картинки/
   expect(await show('')).not.toMatch(notice)
   expect(await show('Глянец')).toMatch(notice)
+  expect(await show('')).toContain('<figcaption>Примерный вид нового потолка</figcaption>')
 })
 
 test('what was revoked is read by those who may see the order, and by nobody from a browser’s memory', async () => {

@@ -142,7 +142,10 @@ function roomSection(
     ${roomFacts(room, printed, plan?.drawings)}
     ${
       picture &&
-      html`<img class="future" src="${picture}" alt="Будущий потолок помещения «${room.name}»" />`
+      html`<figure class="future">
+        <img src="${picture}" alt="Будущий потолок помещения «${room.name}»" />
+        <figcaption>Примерный вид нового потолка</figcaption>
+      </figure>`
     }
     ${
       photos.length > 0 &&

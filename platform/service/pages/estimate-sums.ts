@@ -66,19 +66,18 @@ export function totals(estimate: CountedEstimate, draft: Markup | false): Markup
   const { summary } = estimate
   const money = moneyOf(estimate)
   const { subtotalKopecks, roomsDiscountKopecks, discountKopecks } = summary
+  const [onlyRoom] = isOnlyPart(estimate) ? printedRooms(estimate) : []
+  // Each of several rooms has its discount above its own sum, and these sums are what one adds up here.
+  const sumKopecks = onlyRoom ? subtotalKopecks : subtotalKopecks - roomsDiscountKopecks
   const discounts: Sum[] = []
-  if (roomsDiscountKopecks > 0) {
-    const [room, ...others] = printedRooms(estimate)
-    const title =
-      room && others.length === 0 ? roomDiscountTitle(room.discount) : 'Скидки на помещения'
-    discounts.push([title, `−${money(roomsDiscountKopecks)}`])
-  }
+  if (onlyRoom && roomsDiscountKopecks > 0)
+    discounts.push([roomDiscountTitle(onlyRoom.discount), `−${money(roomsDiscountKopecks)}`])
   if (discountKopecks > 0)
     discounts.push([`Скидка${percentOf(estimate.discount)}`, `−${money(discountKopecks)}`])
   const problem = summary.discountError ?? summary.remainderError
   return html`<div class="totals">
     ${draft}
-    ${discounts.length > 0 && sums([['Подытог', money(subtotalKopecks)], ...discounts])}
+    ${discounts.length > 0 && sums([['Сумма', money(sumKopecks)], ...discounts])}
     ${sums([['Итого', money(summary.totalKopecks), 'total']])}
     ${
       summary.advanceKopecks > 0 &&

@@ -52,7 +52,7 @@ section > p + * { margin-top: 12px; }
 figure { margin: 0; break-inside: avoid; }
 figure img { display: block; width: 100%; height: auto; border-radius: 8px; }
 figcaption { margin-top: 6px; font-size: 0.875em; color: var(--muted); }
-.future { width: min(100%, 560px); border-radius: 8px; }
+.future { width: min(100%, 560px); }
 table { width: 100%; border-collapse: collapse; font-variant-numeric: tabular-nums; }
 th { text-align: left; font-size: 0.8125em; font-weight: 500; color: var(--muted); }
 th, td { padding: 8px 12px 8px 0; border-bottom: 1px solid var(--line); vertical-align: top; }
@@ -129,7 +129,9 @@ code { font-size: 15px; white-space: nowrap; }
   .works small { display: inline; font-size: 1em; }
   .works td.work { font-size: smaller; }
   .works td.work > span { font-size: larger; }
-  .future { display: block; width: auto; max-width: 100%; max-height: 16em; }
+  .future { width: auto; }
+  .future img { max-height: 14.5em; }
+  .future figcaption { margin-top: 3px; }
   figure img { width: auto; max-width: 100%; max-height: 330px; } /* Two pictures fit on a sheet, also on the first. */
   .photos { display: block; } /* Firefox cuts through what stands in a row of flexible boxes. */
   .photos img { max-height: 110px; margin: 0 8px 8px 0; vertical-align: top; }
