@@ -1,7 +1,9 @@
 import { describe, expect, test } from 'vitest'
 import { leaveAsFound } from '../../../../tests/state-as-found.ts'
 import { silentOperations } from '../../../../tests/three-d-project-page.ts'
+import { roomWith } from '../../../core/estimate-model/sample.ts'
 import type { ProjectItem } from '../../../core/furniture-shapes/types.ts'
+import { built, cutout } from '../../../core/room-spec/sample-rooms.ts'
 import type { PlanPoint } from '../../../core/room-spec/types.ts'
 import { newProjectDesign, normaliseClientObstacle } from '../../../core/three-d-project/index.ts'
 import type {
@@ -36,6 +38,19 @@ test('an answer brings its version along unless a colleague has changed the room
   expect(state.stored).toMatchObject({ revision: 2, referencePhotos })
   take(asked(), stored(4, { height: 3 }))
   expect(state.stored).toMatchObject({ revision: 2, referencePhotos: [] })
+})
+
+test('a new pipe comes with its version, not after it, though it leaves the design as it was', () => {
+  Object.assign(operations, silentOperations({}))
+  const source = { estimateId: 'estimate', roomId: 'room', roomName: 'Кухня' }
+  const { measurement } = roomWith({})
+  const withPipes = (...cutouts: object[]) => {
+    const roomSpec = built(roomWith({ measurement: { ...measurement, cutouts } }))
+    return { source, roomSpec, spots: 0 }
+  }
+  takeProject(stored(1, withPipes()))
+  take(asked(), stored(2, withPipes(cutout('circle', '500 500', '100 × 100'))))
+  expect(state.stored).toMatchObject({ revision: 1, roomSpec: { cutouts: [] } })
 })
 
 test('an answer that was overtaken on its way brings neither an old version nor old photos back', () => {

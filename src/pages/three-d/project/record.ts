@@ -220,6 +220,9 @@ function ownDesignIn(project: Answered): Readonly<ProjectDesign> | null {
     .filter(({ id }) => id === project.id)
     .map(({ design }) => design)
   const { source, roomSpec } = state.stored
+  // A new pipe may leave the whole design as it was. With the version's number alone the page would keep the old room.
+  const measured = project.roomSpec?.source.fingerprint
+  if (measured && roomSpec && measured !== roomSpec.source.fingerprint) return null
   const isStored = designTest({ source, roomSpec, ...project } as Answered)
   return [state.savedDesign, ...ours].find((design) => isStored(design, roomSpec)) ?? null
 }
