@@ -156,6 +156,26 @@ test('an update that was carried out unheard comes with the next save, below wha
   )
 })
 
+test("a colleague's furniture outlives the save after an update of which nobody has heard", async () => {
+  await openMeasured({})
+  const failed = expect(syncFromEstimate()).rejects.toThrow('Не удалось связаться с сервером.')
+  await page.last().breakOff()
+  await page.last().breakOff()
+  await failed
+  const saving = saveProject()
+  const obstacles = [{ id: OTHER, type: 'sofa', x: 0, z: 0 }]
+  page.listed = [measured(6, { obstacles } as object)]
+  await page.last().answer(409)
+  await page.last().answer(409)
+  const { body, answer } = page.last()
+  await answer(200, { project: measured(7, body.project) })
+  await saving
+  expect(body).toMatchObject({ expectedRevision: 6, project: { obstacles } })
+  expect(page.said['project-status']).toBe(
+    'Проект сохранён · версия 7. Размеры обновлены из сметы.',
+  )
+})
+
 test('an answer that is given again brings no photo list back from before', async () => {
   await openMeasured({})
   const failed = expect(syncFromEstimate()).rejects.toThrow('Не удалось связаться с сервером.')

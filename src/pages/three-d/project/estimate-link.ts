@@ -131,11 +131,14 @@ export async function syncFromEstimate(): Promise<void> {
 export async function finishUpdate(): Promise<string> {
   const { savedDesign: before } = state
   const edited = designInRoom()
+  const wasEdited = isDirty()
   const removed = await update().catch((refusal: Error) => {
     if (isUpdateUnanswered()) throw new Error(`${refusal.message}${wayToKeepEdits()}`)
   })
   // The update was refused once and for all: somebody else has made that version.
   if (!removed || !before) return ''
+  // The version may be a colleague's: the furniture as this page had it would take theirs away.
+  if (!wasEdited) return TEXT.updatedToo(removalNotes(removed))
   const design = layOver(designInRoom(), before, edited)
   edit(design)
   const lightLines = edited.lightLines.length - design.lightLines.length
