@@ -7,9 +7,9 @@ type MeasuredRoom = Pick<ProjectSource, 'estimateId' | 'roomId'>
 /** Marks the warning that the estimate names another mounting than the client has chosen, and maybe another canvas. */
 export const OTHER_MOUNT = 'estimate-mount'
 
-/** Whether two projects show one room of an estimate, as copies do. */
-export const isSameRoom = (one?: MeasuredRoom, other?: MeasuredRoom): boolean =>
-  one !== undefined && one.estimateId === other?.estimateId && one.roomId === other.roomId
+/** Whether two projects show one room of an estimate, as copies do. A service may write null for no room. */
+export const isSameRoom = (one?: MeasuredRoom | null, other?: MeasuredRoom | null): boolean =>
+  one != null && one.estimateId === other?.estimateId && one.roomId === other.roomId
 
 /** `projects`: all 3D projects of one room. */
 export function newestChoice<Project extends Pick<ThreeDProject, 'clientSelections'>>(

@@ -9,14 +9,20 @@ import { removePhoto } from './photos.ts'
 
 const page = useProjectPage()
 
-test('the last photo goes where the service leaves an empty list out of its answer', async () => {
+test.each([
+  ['leaves an empty list out of its answer', {}],
+  [
+    'writes null for an empty list',
+    { referencePhotos: null, photoRenders: null, measurementOverlays: null },
+  ],
+])('the last photo goes where the service %s', async (_, lists) => {
   const referencePhotos = [{ filename: 'one.jpg', addedAt: '' }]
-  const withPhoto = project(ID, 4, { referencePhotos })
+  const withPhoto = project(ID, 4, { ...lists, referencePhotos } as object)
   openProject(withPhoto)
   takeList(asked(), [withPhoto])
   const removing = removePhoto('one.jpg')
-  const { referencePhotos: _, ...answered } = project(ID, 5)
-  await page.last().answer(200, { project: answered })
+  const { referencePhotos: __, ...answered } = project(ID, 5)
+  await page.last().answer(200, { project: { ...answered, ...lists } })
   await removing
   expect(page.said['project-photo-status']).toBe('Осталось фото: 0.')
   expect([state.stored, ...state.screen.projects]).toEqual([

@@ -2,9 +2,11 @@
 // answer was lost or a colleague was faster, goes here too.
 
 import type { ThreeDProject } from '../../../core/three-d-project/types.ts'
+import { fieldsOf } from '../../../core/unknown-values.ts'
 import { isServiceStatus } from '../../../data/service-request.ts'
 import { reloadListQuietly } from '../project/list.ts'
 import { listed } from '../project/listed.ts'
+import { readStored } from '../project/stored-parts.ts'
 import { change } from '../project/versions.ts'
 import { requestChange } from '../service.ts'
 import { framePath, photoPath } from './pictures.ts'
@@ -30,9 +32,12 @@ async function remove(removal: Removal) {
   const answer = await requestChange(path, { method: 'DELETE', about: projectId })
   const { project: changed } = answer.data
   const known = listed(changed?.id)
-  // A service may leave out the lists that the removal has emptied.
-  if (changed && known)
-    return { ...answer, data: { project: { ...leftOf(known, removal), ...changed } } }
+  // A service may leave out the lists that the removal has emptied, or write null for them.
+  if (changed && known) {
+    const left = Object.entries(leftOf(known, removal))
+    const untold = left.filter(([name]) => !fieldsOf(changed)[name])
+    return { ...answer, data: { project: { ...changed, ...Object.fromEntries(untold) } } }
+  }
   if (!isServiceStatus(answer, 404) || !(await reloadListQuietly())) return answer
   const project = listed(projectId)
   return project && !isIn(project, removal) ? { ok: true, status: 200, data: { project } } : answer
@@ -45,7 +50,7 @@ const isIn = (project: ThreeDProject, { photo, frame }: Removal) =>
 
 /** What was made of a photo goes with it. */
 function leftOf(known: ThreeDProject, { photo, frame }: Removal) {
-  const { referencePhotos = [], photoRenders = [], measurementOverlays = [] } = known
+  const { referencePhotos, photoRenders, measurementOverlays } = readStored(known)
   const isLeft = ({ sourceFilename }: { sourceFilename: string }) => sourceFilename !== photo
   return {
     referencePhotos: referencePhotos.filter(({ filename }) => filename !== photo),

@@ -240,20 +240,25 @@ test('a measured room opens without its empty lists; without the windows of its 
 })
 
 test('only versions whose link works are shown, and of the pictures one is chosen', () => {
-  const release = (publicToken: string, status?: string) => ({
+  const release = (publicToken: string, status?: string | null) => ({
     publicToken,
-    ...(status && { status }),
+    ...(status !== undefined && { status }),
   })
   const picture = (id: string, approvedAt?: string) => ({ id, ...(approvedAt && { approvedAt }) })
   const [may, june] = ['2026-05-04T08:00:00Z', '2026-06-01T11:00:00+03:00']
   openProject(
     project(ID, 5, {
-      clientReleases: [release('broken', 'rendering'), release('whole', 'ready'), release('old')],
+      clientReleases: [
+        release('broken', 'rendering'),
+        release('whole', 'ready'),
+        release('old'),
+        release('brief', null),
+      ],
       photoRenders: [picture('first', may), picture('second', june), picture('third')],
     } as object),
   )
   const { clientReleases, photoRenders } = state.stored
-  expect(clientReleases.map(({ publicToken }) => publicToken)).toEqual(['whole', 'old'])
+  expect(clientReleases.map(({ publicToken }) => publicToken)).toEqual(['whole', 'old', 'brief'])
   expect(photoRenders.flatMap(({ id, approvedAt }) => (approvedAt ? [id] : []))).toEqual(['second'])
 })
 

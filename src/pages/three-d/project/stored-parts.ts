@@ -67,7 +67,7 @@ export function readStored(project: Answered): StoredParts {
 }
 
 /** A service may list versions, too, whose publishing broke off: their links lead nowhere. */
-const isReady = ({ status = 'ready' }: ClientRelease) => status === 'ready'
+const isReady = ({ status }: ClientRelease) => (status ?? 'ready') === 'ready'
 
 /** Only the latest choice counts: a service may keep the marks of pictures that were chosen before. */
 function withOneChoice(renders: readonly PhotoRender[]): PhotoRender[] {
