@@ -118,6 +118,9 @@ async function openProject() {
   })
 }
 
+const cameraText = () => page.locator('#reference-point-status').textContent()
+const ENDS_WITHOUT_DOUBT = /«Сохранить проект»\.$/
+
 const press = (id: string) => page.locator(`#${id}`).click()
 
 const said = (line: string, text: string) =>
@@ -227,6 +230,7 @@ test('ten corners: the outline lies on the photo’s edges, after saving and ope
   for (const corner of corners.keys()) await click('window.jpg', corner)
   await press('solve-reference-camera')
   await said('reference-point-status', 'Камера рассчитана по 10 точкам')
+  expect(await cameraText()).toMatch(ENDS_WITHOUT_DOUBT)
   expect(Math.max(...(await ceilingErrors('window.jpg')))).toBeLessThan(3)
 
   await press('save-project')
@@ -313,6 +317,8 @@ test('four exact clicks are enough, three are not', async () => {
   await click('entrance.jpg', 'opening-entrance-br', { isExact: true })
   await press('solve-reference-camera')
   await said('reference-point-status', 'Камера рассчитана по 4 точкам')
+  // All on one wall: with less exact clicks, another lens from another place would show them the same.
+  expect(await cameraText()).toContain('«Сохранить проект». Все точки одинаково далеки от камеры: ')
   expect(Math.max(...(await ceilingErrors('entrance.jpg')))).toBeLessThan(1)
 })
 
@@ -328,6 +334,8 @@ test('a photo of the guided walk needs two clicks', async () => {
     await click('walk.jpg', corner, { isExact: true })
   await press('solve-reference-camera')
   await said('reference-point-status', 'Камера рассчитана по 2 точкам')
+  // These are on one wall, too, but the phone knew its lens.
+  expect(await cameraText()).toMatch(ENDS_WITHOUT_DOUBT)
   expect(Math.max(...(await ceilingErrors('walk.jpg')))).toBeLessThan(3)
 })
 

@@ -5,10 +5,12 @@ import {
   type CameraSolveResult,
   captureCameraHints,
   FREE_SOLVE_POINTS,
+  projectPoint,
   resolveReferencePoint,
   solveCameraFromReferencePoints,
   solveCameraWithKnownParameters,
 } from '../../../core/camera-solve/index.ts'
+import { viewOf } from '../../../core/camera-solve/projection.ts'
 import { roomHeight } from '../../../core/three-d-project/index.ts'
 import type { PhotoPoint } from '../../../core/three-d-project/types.ts'
 import { fieldsOf } from '../../../core/unknown-values.ts'
@@ -26,6 +28,8 @@ import { photoAspect } from './layer.ts'
 import { createNotedRows } from './noted-rows.ts'
 
 const MIN_POINTS = { withSensors: 2, without: FREE_SOLVE_POINTS }
+/** How many times as far as the nearest point the farthest one must be. */
+const FARTHEST = 1.15
 
 const TEXT = {
   mark: 'Отметить эталонные точки',
@@ -62,6 +66,8 @@ const TEXT = {
   solved: (count: number, percent: string, mode: string) =>
     `Камера рассчитана по ${count} точкам: ошибка по отмеченным точкам ≈ ${percent}% кадра.${mode} Проверьте остальные углы по бирюзовому контуру. Нажмите «Сохранить проект».`,
   withoutSensors: ' Датчики не совпали: использован свободный подбор.',
+  equallyFar:
+    ' Все точки одинаково далеки от камеры: отметьте ещё угол двери, окна или стены ближе к ней, иначе светильники на фото могут встать не на свои места.',
 }
 
 const say = (text: string, kind?: 'refused') => operations.say('reference-point-status', text, kind)
@@ -242,5 +248,10 @@ function solveCamera() {
     referencePoints: clicks.map(({ targetId, point }) => ({ targetId, point: { ...point } })),
   })
   const mode = hints && result.mode === 'free' ? TEXT.withoutSensors : ''
-  say(TEXT.solved(clicks.length, percentOf(result), mode))
+  const view = viewOf(result.camera, aspect)
+  const depths = correspondences.map(({ world }) => projectPoint(view, world).depth)
+  // From near by through a wide lens, such points look the same as from afar through a narrow one.
+  const areEquallyFar = Math.max(...depths) < FARTHEST * Math.min(...depths)
+  const doubt = result.mode !== 'known' && areEquallyFar ? TEXT.equallyFar : ''
+  say(TEXT.solved(clicks.length, percentOf(result), mode) + doubt)
 }
