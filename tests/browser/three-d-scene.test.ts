@@ -301,8 +301,12 @@ test('the ceiling stays in the picture when the drawer or the phone gives it ano
   await expect.poll(lens).not.toBe(before)
   await stillness(frame)
   expect(await lens()).toBe(await show())
-  // A narrow picture shows all lamps from below the floor only, and the light space around the room with them.
-  expect(await aroundScene()).toBe('none')
+  // A narrow picture shows all lamps from below the floor only; from farther below, the light space around the room, too.
+  expect(await aroundScene()).toMatch(/^rgb/)
+  for (let turn = 0; turn < 5; turn += 1)
+    await frame.locator('canvas').dispatchEvent('wheel', { deltaY: 200 })
+  await expect.poll(aroundScene).toBe('none')
+  await show()
   await page.setViewportSize(SCREEN.viewport)
   await expect.poll(lens).toBe(before)
   // From inside, no light space surrounds the room: the page beside the scene is darker.

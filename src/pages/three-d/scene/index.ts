@@ -57,7 +57,7 @@ export function startScene(container: HTMLElement): EditorScene {
       const isTurning = !walk.isWalking() && camera.turn()
       if (photo) photo.draw()
       else {
-        const isInside = room.openTowards(view.camera.position)
+        const isInside = room.openTowards(view.camera)
         container.classList.toggle('is-inside-room', isInside)
         // A walk keeps out of furniture by itself.
         const wish = { room: projectRoom() }
@@ -179,7 +179,7 @@ export function startScene(container: HTMLElement): EditorScene {
       const { width, height } = size
       const draw = () => {
         // From inside nothing is hidden, but beside a corner sofa the camera stands behind the wall.
-        room.openTowards(view.camera.position)
+        room.openTowards(view.camera)
         return view.still(width, height, read)
       }
       const lent = preset && presetOf(preset, { aspect: width / height, isForClient: !isOpened })

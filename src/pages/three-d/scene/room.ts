@@ -1,8 +1,8 @@
 // The open project's room. It is built in layers, and a change of the design builds anew only those that
 // hang on it; what they replace is freed once its successor has been drawn.
 
-import { Group, type Object3D } from 'three'
-import type { Point3 } from '../../../core/catalog-model/types.ts'
+import { Group, type Object3D, type PerspectiveCamera, Vector3 } from 'three'
+import { pointInPolygon } from '../../../core/room-spec/polygons.ts'
 import { createWalkSpace, furnitureInTheWay, type WalkSpace } from '../../../core/room-walk.ts'
 import {
   ceilingLevels,
@@ -29,6 +29,8 @@ type Members = readonly (keyof ProjectDesign)[]
 const MODEL_MS = 7000
 /** A camera right under the ceiling must not make it flicker. */
 const ABOVE_CEILING_M = 0.05
+/** From the picture's middle to its edges; at the very edge the foot of a wall may hide what is beside the room. */
+const SIDES = [-0.95, 0.95]
 
 const WALLS: Members = ['contour', 'height', 'openings']
 const FURNITURE: Members = ['contour', 'height', 'obstacles']
@@ -120,15 +122,16 @@ export function createSceneRoom({ scene, retire, invalidate }: View) {
    * Hides the walls that stand between the camera and the room, and the ceiling from a camera above it. Answers whether
    * the camera is inside.
    */
-  function openTowards(camera: Point3): boolean {
+  function openTowards(camera: PerspectiveCamera): boolean {
     if (!shape) return false
     const room = projectRoom()
-    const hidden = wallsFacingCamera(shape.walls, room.contour, camera)
+    const { y } = camera.position
+    const hidden = wallsFacingCamera(shape.walls, room.contour, camera.position)
     const top = Math.max(...ceilingLevels(room).map(({ height }) => height))
-    const isLidOff = camera.y > top + ABOVE_CEILING_M
+    const isLidOff = y > top + ABOVE_CEILING_M
     setHidden(hidden, isLidOff)
-    // A camera below the floor is outside, too: a narrow picture shows all of a long ceiling from there.
-    return camera.y > 0 && hidden.length === 0 && !isLidOff
+    // From below the floor a narrow picture shows all of a long ceiling, and often what is beside the room.
+    return hidden.length === 0 && !isLidOff && (y > 0 || showsOnlyRoom(camera, room))
   }
 
   function setHidden(wallIds: readonly string[], isLidOff: boolean) {
@@ -157,4 +160,16 @@ export function createSceneRoom({ scene, retire, invalidate }: View) {
       return walkSpace
     },
   }
+}
+
+/** Whether a camera below the floor sees only what is above it. */
+function showsOnlyRoom(camera: PerspectiveCamera, { contour }: ProjectRoom): boolean {
+  const { x, y, z } = camera.position
+  return SIDES.every((right) =>
+    SIDES.every((up) => {
+      const ray = new Vector3(right, up, 0).unproject(camera).sub(camera.position)
+      const share = -y / ray.y
+      return share > 0 && pointInPolygon({ x: x + share * ray.x, z: z + share * ray.z }, contour)
+    }),
+  )
 }
