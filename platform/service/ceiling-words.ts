@@ -25,7 +25,8 @@ const COLORS: readonly [word: RegExp, ...shades: string[]][] = [
   [/(?<!\p{L})красн|малинов/iu, '#d02020'],
   [/син[иеяю]/i, '#2a4bb8', '#101f70'],
   [/ж[её]лт|золот/i, '#fbe04a', '#d4af37'],
-  [/коричн|шокол|кофе|бронз/i, '#6b4023', '#8c7853', '#b08d57', '#cd7f32'],
+  [/коричн|шокол|кофе/i, '#6b4023', '#8c7853'],
+  [/бронз/i, '#8c7853', '#b08d57', '#cd7f32'],
   [/персик|оранж/i, '#ffcba4', '#f28c28', '#ffa500'],
   [/бирюз|(?<!\p{L})мят/iu, '#36cfc4', '#b0ead2'],
   [/фиолет|сирен|лилов/i, '#8a3fb0', '#c4a3d4', '#4b0082'],
@@ -56,7 +57,7 @@ export function namesOtherColor(words: string, color: string): boolean {
   if (/(?<!без )фотопечат/i.test(words)) return true
   // Of "Сатин белый, чёрный трек" only the first belongs to the canvas.
   const ofCanvas = words
-    .split(/[,.;+(/]| (?:с|[-–—]) /)
+    .split(/[,.;+(/]| (?:с|без|под|[-–—]) /)
     .filter((part, index) => index === 0 || !FITTING.test(part))
   const named = ofCanvas.map(namedColors).find(({ length }) => length > 0)
   if (named) return !named.some((one) => kindOf(one) === kindOf(color))

@@ -82,6 +82,12 @@ const places: [what: string, plan: string, hole: typeof pipe, place: string][] =
     'край от AB 25,5 см, край от BC 132,5 см, 30 см под углом 20° к AB',
   ],
   [
+    'along a wall that its tape has made a little slanted',
+    '0 0, 4200 0, 4212 3000, 8 3010',
+    cutout('rect', '3800 2600', '450 × 400'),
+    'край от BC 18,5 см, край от CD 20 см, 45 см вдоль CD',
+  ],
+  [
     'that is square, along a wall',
     L_SHAPE,
     cutout('rect', '250 2000', '400 × 400', 90),

@@ -178,7 +178,10 @@ function cutoutDirection(
       const turn = (rotationDeg ?? 0) + 90 * index - wallDirectionDeg(chords, edgeIndex)
       // From the wall into the room, whichever way round its corners are named.
       const inwards = (((contourOrientation(vertices) * turn) % 180) + 180) % 180
-      return { lengthMm, name, degrees: (Math.round(inwards * 10) / 10) % 180 }
+      // No wall is measured straighter than to half a degree.
+      const whole = Math.round(inwards)
+      const degrees = whole % 90 === 0 ? whole % 180 : Math.round(inwards * 10) / 10
+      return { lengthMm, name, degrees }
     }),
   )
   const isSquare = widthMm === heightMm

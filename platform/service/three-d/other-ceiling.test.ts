@@ -29,6 +29,8 @@ const canvases: [words: string, chosen: Partial<CeilingDesign>, isOther: boolean
   ['Сатин зелёный', { color: '#87ceeb' }, true],
   ['Глянец бордо', { finish: 'glossy', color: '#800020' }, false],
   ['Сатин бордо', {}, true],
+  ['Сатин, бордо без шва', {}, true],
+  ['Сатин коричневый', { color: '#ffa500' }, true],
   ['Сатин золотой', { color: '#efe6d6' }, true],
   ['Сатин 303', {}, false],
   ['Сатин, чёрный трек', {}, false],
