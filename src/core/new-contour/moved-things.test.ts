@@ -144,6 +144,18 @@ test('while the contour is counted from the same corner, a hole keeps its place 
     expect(follow(room, named('pqrs', 4800, 4000))?.cutouts).toEqual([box])
 })
 
+test('two corrected lengths are no new first corner, neither in an L-shaped room nor with a niche', () => {
+  const lShaped = (lengthMm: number, widthMm: number) => [
+    ...named('pqr', lengthMm, widthMm).slice(0, 3),
+    ...[corner('t', lengthMm - 2000, widthMm), corner('u', lengthMm - 2000, widthMm + 1500)],
+    corner('s', 0, widthMm + 1500),
+  ]
+  const niche = { offsetFromStartMm: 500, widthMm: 900, depthMm: 300, kind: 'notch' } as const
+  const withNiche = applyEdgeFeature(named('pqrs', 5100, 4100), 0, niche)
+  expect(follow(lShaped(5000, 4000), lShaped(5100, 4100))?.cutouts).toEqual([box])
+  expect(follow(named('pqrs', 5000, 4000), withNiche)?.cutouts).toEqual([box])
+})
+
 test('a contour drawn from scratch does not tell where a hole belongs', () => {
   const [before, other] = [named('pqrs', 5000, 4000), named('wxyz', 5000, 4000)]
   expect(follow(before, other)).toBeNull()
@@ -156,6 +168,12 @@ const withStep = [
   ...[corner('p', 0, 0), corner('x', 4500, 0), corner('y', 4500, 600)],
   ...[corner('q', 4998, 600), corner('r', 4998, 4002), corner('s', 2, 4002)],
 ]
+
+test('a hole beside a new step keeps its place, though all walls were measured again', () => {
+  const hole = { ...box, xMm: 4600, yMm: 900 }
+  const room = { measurement: { vertices: named('pqrs', 5000, 4000), cutouts: [hole] } }
+  expect(followWalls(room as Parameters<typeof followWalls>[0], withStep)?.cutouts).toEqual([hole])
+})
 
 test.each([
   ['nobody has measured otherwise', 'ps', named('pqrs', 5000, 4000), false],

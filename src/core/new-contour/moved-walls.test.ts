@@ -24,6 +24,17 @@ test.each<[string, ContourVertex[], from: [xMm: number, yMm: number] | null]>([
     [5000, 0],
   ],
   ['a step in its first corner', applyCornerNotch(room, 1, cut), [5000, 400]],
+  [
+    'a step in its first corner, which begins there and takes more of the wall than it leaves',
+    [
+      ...room.slice(0, 1),
+      corner('B', 4500, 0),
+      corner('p', 4500, 2400),
+      corner('q', 5000, 2400),
+      ...room.slice(2),
+    ],
+    [5000, 2400],
+  ],
   ['its first corner cut off', chamferCorner(room, 1, cut), [5000, 400]],
   ['its last corner cut off', chamferCorner(room, 2, cut), [5000, 0]],
   [

@@ -1,7 +1,13 @@
 // Where the walls of a room lie on the plan once its contour is another one, for all that goes along with them.
 
-import { isLegacyLetterRename, MIN_EDGE_MM, wallDirectionDeg } from '../measurement-plan/index.ts'
+import {
+  cutoutWallDistanceMm,
+  isLegacyLetterRename,
+  MIN_EDGE_MM,
+  wallDirectionDeg,
+} from '../measurement-plan/index.ts'
 import type { ContourVertex, Point } from '../measurement-plan/types.ts'
+import { pointAsHole } from './as-holes.ts'
 
 /** By so much lengths differ that are measured a second time. */
 export const MEASURED_AGAIN_MM = 30
@@ -23,11 +29,12 @@ export interface Move {
 export function movesOfPlan(
   before: readonly ContourVertex[],
   after: readonly ContourVertex[],
-  leastTurnDeg = 0,
+  leastTurnDeg = OTHER_WAY_DEG,
 ): Move[] | null {
   if (isLegacyLetterRename(before, after)) return null
   const walls = sharedWalls(before, after)
-  if (isFirstSetAnew(before, after))
+  // In 3D, which names a narrower limit, one wall moves all furniture: there only what is certain counts.
+  if (isFirstSetAnew(before, after, leastTurnDeg < OTHER_WAY_DEG))
     return walls.filter(({ from }) => !from.some((corner) => corner === before[0]))
   // A niche may have parted the first wall: the contour is counted from the same corner all the same.
   const isFirstWallKept =
@@ -41,25 +48,34 @@ export function movesOfPlan(
 
 /**
  * The first corner always lies at the same place. Where it alone was set anew, as for a step in that corner, all others
- * have moved by one and the same way; where a length was corrected, a corner beside the first has stayed.
+ * have moved by one and the same way; where a length was corrected, a corner beside the first has stayed. With both a step
+ * and a corrected length, it is likely where most have moved the same way and none has stayed.
  */
 function isFirstSetAnew(
   before: readonly ContourVertex[],
   after: readonly ContourVertex[],
+  isCertain: boolean,
 ): boolean {
   const ways = before.slice(1).flatMap(({ id, xMm, yMm }) => {
     const now = after.find((corner) => corner.id === id)
     return now ? [{ xMm: now.xMm - xMm, yMm: now.yMm - yMm }] : []
   })
-  const [way, ...others] = ways
+  const [way] = ways
   const hasNeighbours = (contour: typeof before, other: typeof before) =>
     [1, -1].every((place) => other.some(({ id }) => id === contour.at(place)?.id))
+  const hasMoved = ({ xMm, yMm }: Point) => Math.hypot(xMm, yMm) >= MIN_EDGE_MM
+  const isLike = (way: Point) => (other: Point) =>
+    Math.hypot(other.xMm - way.xMm, other.yMm - way.yMm) <= MEASURED_AGAIN_MM
+  const isLikely =
+    !hasNeighbours(after, before) &&
+    ways.every(hasMoved) &&
+    ways.some((way) => ways.filter(isLike(way)).length > ways.length / 2)
   return (
     way !== undefined &&
-    others.length > 0 &&
+    ways.length > 1 &&
     (hasNeighbours(before, after) || hasNeighbours(after, before)) &&
-    Math.hypot(way.xMm, way.yMm) >= MIN_EDGE_MM &&
-    others.every(({ xMm, yMm }) => Math.hypot(xMm - way.xMm, yMm - way.yMm) <= MEASURED_AGAIN_MM)
+    hasMoved(way) &&
+    (ways.every(isLike(way)) || (isLikely && !isCertain))
   )
 }
 
@@ -108,11 +124,23 @@ export function wallIn(
     !after[index] || after[index].arc
       ? 180
       : Math.abs(halfTurn(Math.round(wallDirectionDeg(after, index) - formerDeg)))
-  const rest = offDeg(atEnd) < offDeg(atStart) ? atEnd : atStart
-  if (offDeg(rest) < OTHER_WAY_DEG) return rest
+  const pieces = [atStart, atEnd].filter((index) => offDeg(index) < OTHER_WAY_DEG)
+  const [rest = -1, other = -1] = pieces.toSorted((one, two) => offDeg(one) - offDeg(two))
+  // A step's side runs the same way beside the wall: what is left of that lies as far from the other corners as before.
+  const shiftMm = (piece: number) =>
+    before.reduce((sum, corner) => {
+      const now = after.find(({ id }) => id === corner.id)
+      if (!now) return sum
+      return sum + Math.abs(distanceMm(after, piece, now) - distanceMm(before, wall, corner))
+    }, 0)
+  if (other >= 0 && shiftMm(other) + MEASURED_AGAIN_MM < shiftMm(rest)) return other
+  if (rest >= 0) return rest
   // A wall that has become an arc still counts, though nothing lies along it: it may become straight again.
   return after[atStart]?.arc ? atStart : -1
 }
+
+const distanceMm = (contour: readonly ContourVertex[], wall: number, corner: ContourVertex) =>
+  cutoutWallDistanceMm(contour, pointAsHole('', corner), wall) ?? 0
 
 /** From −180 to 180, as the directions of walls. */
 export const halfTurn = (degrees: number) => degrees - 360 * Math.round(degrees / 360)

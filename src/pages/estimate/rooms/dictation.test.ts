@@ -5,7 +5,7 @@ import type { VoiceChange } from '../../../widgets/estimate-voice/types.ts'
 import { emptyDraft } from '../facts.ts'
 import { state } from '../state.ts'
 import { applyDictation } from './dictation.ts'
-import { newRoom, rectangle, roomOf } from './sample-room.ts'
+import { newRoom, pipe, rectangle, roomOf } from './sample-room.ts'
 
 const status = { textContent: '' }
 beforeEach(() => {
@@ -53,6 +53,14 @@ test('sizes, a notch in them and works come in one step, and linked lines follow
     ['Брус', 3, 'шт.'],
   ])
   expect(state.roomUndo.get(room.id)).toMatchObject([{ isUnmeasured: true }])
+})
+
+test('corrected sizes and a notch in the first corner, said in one breath, leave a pipe in its place', () => {
+  const room = dictateInto(roomOf(rectangle(4200, 3000), { cutouts: [pipe()] }), [
+    { key: 'rectangle', value: { lengthMm: 4350, widthMm: 3120 } },
+    { key: 'cornerNotch', value: { cornerIndex: 0, alongPrevMm: 300, alongNextMm: 500 } },
+  ])
+  expect(room.measurement.cutouts).toEqual([pipe()])
 })
 
 test('a shape that does not fit keeps nothing else back, and leaves no step to undo', () => {

@@ -12,6 +12,11 @@ import {
 } from '../../../../core/new-contour/corner-names.ts'
 import { hasOtherDistances } from '../../../../core/new-contour/hole-distances.ts'
 import { followWalls } from '../../../../core/new-contour/moved-things.ts'
+import {
+  hasMovedCorners,
+  movesOfPlan,
+  sharedWalls,
+} from '../../../../core/new-contour/moved-walls.ts'
 import { contentText } from '../../../../data/data-source/fingerprint.ts'
 import { hasStartSizes } from '../../facts.ts'
 import { type ContourSnapshot, state } from '../../state.ts'
@@ -33,13 +38,29 @@ export function pushUndo(room: EstimateRoom): void {
 
 /**
  * The room as it was when its things were placed: worked out from there, they bear no trace of a length that was mistyped
- * since. Once one of them is changed, all count as placed in the present contour.
+ * since. Once one of them is changed, or the plan is counted from another corner, all count as placed in the present
+ * contour.
  */
 function placedRoom(room: EstimateRoom): EstimateRoom {
   const last = state.roomUndo.get(room.id)?.at(-1)
   const isAsLeft = last && contentText(thingsIn(room)) === contentText(thingsLeftBy(last))
-  if (isAsLeft && last.placed) return withCornersNamed(last.placed, last.laterNames ?? new Map())
-  return { ...room, measurement: { ...room.measurement } }
+  const present = { ...room, measurement: { ...room.measurement } }
+  if (!isAsLeft || !last.placed) return present
+  const placed = withCornersNamed(last.placed, last.laterNames ?? new Map())
+  const moves = movesOfPlan(placed.measurement.vertices, present.measurement.vertices)
+  return moves?.length ? present : placed
+}
+
+/**
+ * The room from whose walls things are followed into a new contour. It is the one in which they were placed where a length
+ * is corrected, or where a drawing takes back niches that were typed since; for any other change it is the present one.
+ */
+function roomToFollow(room: EstimateRoom, after: readonly ContourVertex[]): EstimateRoom {
+  const { vertices } = room.measurement
+  const placed = placedRoom(room)
+  const isCorrected = hasMovedCorners(vertices, after) && !movesOfPlan(vertices, after)
+  const wallsLeft = (contour: readonly ContourVertex[]) => sharedWalls(contour, after).length
+  return isCorrected || wallsLeft(placed.measurement.vertices) > wallsLeft(vertices) ? placed : room
 }
 
 const thingsLeftBy = ({ before, thingsLeft = thingsIn(before) }: ContourSnapshot) => thingsLeft
@@ -65,7 +86,8 @@ export function giveContour(
   { isFromScratch = false, ...change }: Change = {},
 ): void {
   // Niches may have parted every wall of the contour in which the things were placed: then the present walls count.
-  const follow = () => followWalls(placedRoom(room), vertices) ?? followWalls(room, vertices)
+  const follow = () =>
+    followWalls(roomToFollow(room, vertices), vertices) ?? followWalls(room, vertices)
   const things = isFromScratch ? null : follow()
   carrySeam(room, vertices)
   setThings(room, things ?? {})
@@ -173,8 +195,10 @@ function formerPlaces(present: object[] = [], left: object[] = [], before: objec
   const placeOf = (thing: object) =>
     Object.fromEntries(Object.entries(thing).filter(([field]) => PLACE_FIELDS.includes(field)))
   const places = left.map((thing) => contentText(placeOf(thing)))
-  return present.map((thing) => {
-    const former = before[places.indexOf(contentText(placeOf(thing)))]
+  return present.map((thing, index) => {
+    const place = contentText(placeOf(thing))
+    // A length of which only the first digit is typed may lay one thing upon another.
+    const former = before[places[index] === place ? index : places.indexOf(place)]
     return former && placeOf(former)
   })
 }

@@ -3,6 +3,7 @@ import { createMeasurement } from '../../../../core/contour-measurement/index.ts
 import { createSketch } from '../../../../core/contour-sketch/index.ts'
 import { normaliseOneRoom } from '../../../../core/estimate-model/sample.ts'
 import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
+import { chamferCorner } from '../../../../core/measurement-plan/index.ts'
 import { roomSchemeDiagonals } from '../../../../core/room-diagonals.ts'
 import type { Drawing } from '../../../../widgets/contour-editor/state.ts'
 import { state } from '../../state.ts'
@@ -254,6 +255,80 @@ describe('"Готово" in the editor', () => {
     expect(room.measurement.cutouts).toMatchObject([{ xMm: 500, yMm: 4000 }])
     expect(room.ceilingZones?.[0]?.boundary.at(-1)).toEqual({ ...free, xMm: 500, yMm: 2000 })
     expect(room.openings).toMatchObject([{ wallId: 'p5' }])
+  })
+
+  /** A step of 90 × 60 cm in the first corner, which now lies where the step ends. */
+  const stepped = (lengthMm: number): Drawing => {
+    const [, ...others] = points
+    const corners = [
+      ...[{ id: 'p1', x: 9, y: 0 }, ...others],
+      ...[
+        { id: 'p5', x: 0, y: 6 },
+        { id: 'p6', x: 9, y: 6 },
+      ],
+    ]
+    const edges = {
+      'p1|p2': typed(lengthMm - 900),
+      'p2|p3': typed(4000),
+      'p4|p5': typed(3400),
+      'p5|p6': typed(900),
+    }
+    const angles = Object.fromEntries(corners.map(({ id }) => [id, square]))
+    return {
+      sketch: { points: corners, closed: true, nextSeq: 7 },
+      measurement: { edges, angles, confirmed: true },
+    }
+  }
+
+  test.each([
+    [
+      'after',
+      [{ sketch, measurement: { ...measurement, edges: longer } }, stepped(5200)],
+      1000,
+      100,
+    ],
+    ['together with', [stepped(5200)], 4500, 3800],
+  ])(
+    'with a step in the first corner, drawn %s a corrected length, takes pipes along',
+    (_when, drawings, fromMm, toMm) => {
+      const room = roomOf(drawn, { ...drawn5x4, cutouts: [pipe({ xMm: fromMm })] })
+      for (const one of drawings) finish(room, one)
+      expect(room.measurement.cutouts).toEqual([pipe({ xMm: toMm })])
+    },
+  )
+
+  test('with a length corrected after that step leaves pipes where they are', () => {
+    const room = roomOf(drawn, { ...drawn5x4, cutouts: [pipe({ xMm: 4500 })] })
+    for (const lengthMm of [5000, 5200]) finish(room, stepped(lengthMm))
+    expect(room.measurement.cutouts).toEqual([pipe({ xMm: 3600 })])
+  })
+
+  test('takes pipes along from another first corner, though cut corners had parted all walls', () => {
+    const room = roomOf(drawn, { ...drawn5x4, cutouts: [pipe()] })
+    questions.mockReturnValue(true)
+    const legs = { alongPrevMm: 400, alongNextMm: 400 }
+    for (const corner of [2, 0])
+      replaceContour(room, chamferCorner(room.measurement.vertices, corner, legs))
+    const [first, ...others] = points
+    const turned = [...others, { ...first, id: 'p5' }] as typeof points
+    const edges = { 'p2|p3': typed(4000), 'p3|p4': typed(5000) }
+    const angles = Object.fromEntries(turned.map(({ id }) => [id, square]))
+    finish(room, {
+      sketch: { points: turned, closed: true, nextSeq: 6 },
+      measurement: { edges, angles, confirmed: true },
+    })
+    expect(room.measurement.cutouts).toEqual([pipe({ xMm: 500, yMm: 4000 })])
+  })
+
+  test('with a mistyped length leaves no trace of it in a room that has got a step before', () => {
+    const column = { id: 'column', xMm: 3200, yMm: 150, widthMm: 300, depthMm: 300, rotationDeg: 0 }
+    const obstacles = [column] as EstimateRoom['obstacles']
+    const room = roomOf(drawn, { ...drawn5x4, obstacles } as Partial<EstimateRoom>)
+    const places = [5000, 4000, 5000].map((lengthMm) => {
+      finish(room, stepped(lengthMm))
+      return room.obstacles?.[0]?.xMm
+    })
+    expect(places).toEqual([2300, 1300, 2300])
   })
 
   test('over a typed rectangle that was measured less exactly leaves windows and levels at their walls', () => {

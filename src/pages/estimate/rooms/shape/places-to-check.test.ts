@@ -1,6 +1,11 @@
 import { afterEach, expect, test } from 'vitest'
 import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
-import { buildCircle } from '../../../../core/measurement-plan/index.ts'
+import {
+  applyEdgeFeature,
+  buildCircle,
+  chamferCorner,
+} from '../../../../core/measurement-plan/index.ts'
+import type { ContourVertex } from '../../../../core/measurement-plan/types.ts'
 import type { RoomObstacle } from '../../../../core/room-spec/types.ts'
 import { state } from '../../state.ts'
 import { pipe, rectangle, roomOf } from '../sample-room.ts'
@@ -85,6 +90,29 @@ test.each<
     expect([placesIn(room), hasHolesToCheck(room)]).toEqual([placed, false])
   },
 )
+
+const legs = { alongPrevMm: 400, alongNextMm: 400 }
+const niche = { offsetFromStartMm: 0, widthMm: 600, depthMm: 300, kind: 'notch' } as const
+
+test.each<[what: string, size: number[], change: (corners: ContourVertex[]) => ContourVertex[]]>([
+  ['the first corner is cut off', [4350, 3120], (corners) => chamferCorner(corners, 0, legs)],
+  [
+    'two corners are cut off',
+    [4350, 3000],
+    (corners) => chamferCorner(chamferCorner(corners, 3, legs), 0, legs),
+  ],
+  [
+    'a niche takes the first corner',
+    [4350, 3120],
+    (corners) => applyEdgeFeature(corners, 0, niche),
+  ],
+])('a pipe stays where it is when lengths were corrected and %s', (_what, size, change) => {
+  const room = roomOf(rectangle(4200, 3000), { cutouts: [pipe()] })
+  const [lengthMm = 0, widthMm = 0] = size
+  replaceContour(room, typedRectangle(room, { lengthMm, widthMm }), 'rectangle')
+  replaceContour(room, change(room.measurement.vertices))
+  expect(room.measurement.cutouts).toEqual([pipe()])
+})
 
 test('lengths that are measured again and again add up until a pipe has to be looked at, once', () => {
   const atEnd = pipe({ xMm: 3900, anchorEdgeIds: ['A', 'B'] })

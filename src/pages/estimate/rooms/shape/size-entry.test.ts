@@ -2,7 +2,7 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { leaveAsFound } from '../../../../../tests/state-as-found.ts'
 import type { EstimateRoom } from '../../../../core/estimate-model/types.ts'
 import { buildCircle } from '../../../../core/measurement-plan/index.ts'
-import type { RoomOpening } from '../../../../core/room-spec/types.ts'
+import type { RoomObstacle, RoomOpening } from '../../../../core/room-spec/types.ts'
 import { rectangleDimsFromRoom } from '../../facts.ts'
 import { state } from '../../state.ts'
 import { type RoomDom, SIZE_FIELDS, type SizeField } from '../room-dom.ts'
@@ -84,6 +84,32 @@ test.each<[SizeField, EstimateRoom['measurement']['vertices']]>([
     expect(drawn).toMatchObject(measured)
     expect(drawn.measurement.vertices).toBe(vertices)
     expect(state.roomUndo.get(drawn.id)).toEqual([])
+  },
+)
+
+const column = (xMm: number): RoomObstacle => ({
+  id: `column at ${xMm}`,
+  type: 'column',
+  attach: 'floor',
+  xMm,
+  yMm: 1500,
+  widthMm: 400,
+  depthMm: 400,
+  heightMm: 2700,
+  rotationDeg: 0,
+  origin: 'manual',
+  confirmed: true,
+})
+
+test.each([
+  ['goes on to 405', ['40', '405'], 3850],
+  ['is taken back', ['40', UNDO], 3700],
+])(
+  'two columns that a length of 40 lays upon each other part again when it %s',
+  (_how, texts, xMm) => {
+    const room = roomOf(rectangle(3900, 3000), { obstacles: [column(200), column(3700)] })
+    typeInto('lengthInput', texts, room)
+    expect(room.obstacles?.map((one) => one.xMm)).toEqual([200, xMm])
   },
 )
 
