@@ -71,7 +71,8 @@ export function levelsAtWalls(
       const place = placeByWalls(corner, walls, before, after)
       return place && { id: point.id, xMm: place.xMm, yMm: place.yMm }
     })
-    const isTold = sides.length > 0 && boundary.every((point) => point !== null)
+    // Where the room has lost a corner of the level, that has fewer sides than points, and none tells whose they are.
+    const isTold = sides.length === boundary.length && boundary.every((point) => point !== null)
     return isTold ? { ...level, boundary } : null
   })
 }

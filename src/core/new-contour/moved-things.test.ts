@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest'
-import { applyCornerNotch, applyEdgeFeature, buildRectangle } from '../measurement-plan/index.ts'
+import {
+  applyCornerNotch,
+  applyEdgeFeature,
+  buildRectangle,
+  chamferCorner,
+} from '../measurement-plan/index.ts'
 import type { ContourVertex, Cutout } from '../measurement-plan/types.ts'
 import { buildRoomSpec } from '../room-spec/index.ts'
 import { hasOtherDistances } from './hole-distances.ts'
@@ -133,6 +138,20 @@ test('a level that runs across a room between two slanted walls stays straight w
   const things = followWalls(room as Parameters<typeof followWalls>[0], slanted(4200))
   const places = things?.ceilingZones?.[0]?.boundary.map((point) => 'xMm' in point && point.yMm)
   expect(places).toEqual([1000, 1000, 1400, 1400])
+})
+
+test('a level whose corner was cut off keeps its form when the plan is counted from another corner', () => {
+  const legs = { alongPrevMm: 300, alongNextMm: 300 }
+  const [first, ...rest] = chamferCorner(named('pqrs', 5000, 4000), 2, legs)
+  const free = (xMm: number) => [
+    ...[{ vertexId: 'r' }, { vertexId: 's' }],
+    ...[corner('k', xMm, 3500), corner('l', xMm + 5000, 3500)],
+  ]
+  const measurement = { vertices: [first, ...rest] }
+  const room = { measurement, ceilingZones: [{ ...level, boundary: free(0) }] }
+  const after = from(5000, 0, ...rest, first as ContourVertex)
+  const things = followWalls(room as Parameters<typeof followWalls>[0], after)
+  expect(things?.ceilingZones?.[0]?.boundary).toEqual(free(-5000))
 })
 
 test('while the contour is counted from the same corner, a hole keeps its place whatever the walls do', () => {

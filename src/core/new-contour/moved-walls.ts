@@ -64,12 +64,12 @@ function isFirstSetAnew(
   const hasNeighbours = (contour: typeof before, other: typeof before) =>
     [1, -1].every((place) => other.some(({ id }) => id === contour.at(place)?.id))
   const hasMoved = ({ xMm, yMm }: Point) => Math.hypot(xMm, yMm) >= MIN_EDGE_MM
-  const isLike = (way: Point) => (other: Point) =>
-    Math.hypot(other.xMm - way.xMm, other.yMm - way.yMm) <= MEASURED_AGAIN_MM
+  const isLike = (one: Point) => (other: Point) =>
+    Math.hypot(other.xMm - one.xMm, other.yMm - one.yMm) <= MEASURED_AGAIN_MM
   const isLikely =
     !hasNeighbours(after, before) &&
     ways.every(hasMoved) &&
-    ways.some((way) => ways.filter(isLike(way)).length > ways.length / 2)
+    ways.some((one) => ways.filter(isLike(one)).length > ways.length / 2)
   return (
     way !== undefined &&
     ways.length > 1 &&
@@ -124,8 +124,7 @@ export function wallIn(
     !after[index] || after[index].arc
       ? 180
       : Math.abs(halfTurn(Math.round(wallDirectionDeg(after, index) - formerDeg)))
-  const pieces = [atStart, atEnd].filter((index) => offDeg(index) < OTHER_WAY_DEG)
-  const [rest = -1, other = -1] = pieces.toSorted((one, two) => offDeg(one) - offDeg(two))
+  const [rest = -1, other = -1] = [atStart, atEnd].filter((index) => offDeg(index) < OTHER_WAY_DEG)
   // A step's side runs the same way beside the wall: what is left of that lies as far from the other corners as before.
   const shiftMm = (piece: number) =>
     before.reduce((sum, corner) => {

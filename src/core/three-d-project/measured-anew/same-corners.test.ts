@@ -101,6 +101,13 @@ test.each<[how: string, names: string, plan: string, namesNow: string, places: s
     ['4.07 2 90', '2.4 2 0', '1.4 3 0', '0.4 2', '0.4 1', '2.4 2'],
   ],
   [
+    'drawn with a step in its first corner, and 10 cm longer',
+    DRAWN,
+    '0 0, 1400 0, 1400 500, 4500 500, 4500 4500, -600 4500, -600 400, 0 400',
+    `${DRAWN} x y`,
+    ['4.17 2 90', ...STAYS.slice(1)],
+  ],
+  [
     'drawn with one corner more in its first wall',
     DRAWN,
     '0 0, 1000 0, 2000 20, 1995 520, 4995 550, 4955 4550, -45 4500',

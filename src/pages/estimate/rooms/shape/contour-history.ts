@@ -197,7 +197,7 @@ function formerPlaces(present: object[] = [], left: object[] = [], before: objec
   const places = left.map((thing) => contentText(placeOf(thing)))
   return present.map((thing, index) => {
     const place = contentText(placeOf(thing))
-    // A length of which only the first digit is typed may lay one thing upon another.
+    // A length of which only the first digits are typed may lay one thing upon another.
     const former = before[places[index] === place ? index : places.indexOf(place)]
     return former && placeOf(former)
   })
