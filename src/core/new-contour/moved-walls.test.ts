@@ -35,6 +35,18 @@ test.each<[string, ContourVertex[], from: [xMm: number, yMm: number] | null]>([
     ],
     [5000, 2400],
   ],
+  [
+    'a step in its last corner, which ends there, and the room is 10 cm longer',
+    [
+      corner('A', 0, 0),
+      corner('B', 5100, 0),
+      corner('p', 5100, 3800),
+      corner('q', 4950, 3800),
+      corner('C', 4950, 4000),
+      corner('D', 0, 4000),
+    ],
+    [5100, 0],
+  ],
   ['its first corner cut off', chamferCorner(room, 1, cut), [5000, 400]],
   ['its last corner cut off', chamferCorner(room, 2, cut), [5000, 0]],
   [

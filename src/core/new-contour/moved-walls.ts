@@ -1,6 +1,7 @@
 // Where the walls of a room lie on the plan once its contour is another one, for all that goes along with them.
 
 import {
+  contourEdges,
   cutoutWallDistanceMm,
   isLegacyLetterRename,
   MIN_EDGE_MM,
@@ -125,14 +126,17 @@ export function wallIn(
       ? 180
       : Math.abs(halfTurn(Math.round(wallDirectionDeg(after, index) - formerDeg)))
   const [rest = -1, other = -1] = [atStart, atEnd].filter((index) => offDeg(index) < OTHER_WAY_DEG)
-  // A step's side runs the same way beside the wall: what is left of that lies as far from the other corners as before.
-  const shiftMm = (piece: number) =>
+  // A step's side runs the same way beside the wall. What is left of the wall is mostly longer, and lies about as far from
+  // the other corners as before.
+  const missMm = (piece: number) =>
     before.reduce((sum, corner) => {
       const now = after.find(({ id }) => id === corner.id)
       if (!now) return sum
       return sum + Math.abs(distanceMm(after, piece, now) - distanceMm(before, wall, corner))
-    }, 0)
-  if (other >= 0 && shiftMm(other) + MEASURED_AGAIN_MM < shiftMm(rest)) return other
+    }, -(contourEdges(after)[piece]?.lengthMm ?? 0))
+  const start = after[other]
+  const isBeside = start && Math.abs(distanceMm(after, rest, start)) > MEASURED_AGAIN_MM
+  if (isBeside && missMm(other) < missMm(rest)) return other
   if (rest >= 0) return rest
   // A wall that has become an arc still counts, though nothing lies along it: it may become straight again.
   return after[atStart]?.arc ? atStart : -1
