@@ -126,14 +126,16 @@ export function wallIn(
       ? 180
       : Math.abs(halfTurn(Math.round(wallDirectionDeg(after, index) - formerDeg)))
   const [rest = -1, other = -1] = [atStart, atEnd].filter((index) => offDeg(index) < OTHER_WAY_DEG)
+  const walls = contourEdges(after)
   // A step's side runs the same way beside the wall. What is left of the wall is mostly longer, and lies about as far from
   // the other corners as before.
-  const missMm = (piece: number) =>
-    before.reduce((sum, corner) => {
+  const missMm = (piece: number) => {
+    const shiftsMm = before.map((corner) => {
       const now = after.find(({ id }) => id === corner.id)
-      if (!now) return sum
-      return sum + Math.abs(distanceMm(after, piece, now) - distanceMm(before, wall, corner))
-    }, -(contourEdges(after)[piece]?.lengthMm ?? 0))
+      return now ? Math.abs(distanceMm(after, piece, now) - distanceMm(before, wall, corner)) : 0
+    })
+    return shiftsMm.reduce((sum, shiftMm) => sum + shiftMm) - (walls[piece]?.lengthMm ?? 0)
+  }
   const start = after[other]
   const isBeside = start && Math.abs(distanceMm(after, rest, start)) > MEASURED_AGAIN_MM
   if (isBeside && missMm(other) < missMm(rest)) return other
