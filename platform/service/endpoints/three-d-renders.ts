@@ -13,7 +13,6 @@ import { type CeilingLook, findSolution } from '../ai/ceiling-look.ts'
 import { paintFrame } from '../ai/paint-frame.ts'
 import { roomView } from '../ai/photo-camera.ts'
 import { repaintCeiling } from '../ai/repaint-ceiling.ts'
-import { threeDCatalog } from '../demo/catalog.ts'
 import { createFairTurns } from '../fair-turns.ts'
 import { type Call, refuse, type Service, textIn } from '../http.ts'
 import { pictureAnswer, smaller } from '../images.ts'
@@ -24,6 +23,7 @@ import {
   type StoredRender,
   type ThreeDProjectRecord,
 } from '../state.ts'
+import { fixtureOf } from '../three-d/lamps.ts'
 import { changeProject, projectAnswer, visibleProject } from '../three-d/projects.ts'
 import { PREVIEW_SIZE } from './three-d-photos.ts'
 import { PROJECTS } from './three-d-projects.ts'
@@ -143,7 +143,7 @@ function readOrder(call: Call, { files }: Service, project: ThreeDProjectRecord)
   const kept = design.protectionMasks
     .filter((mask) => mask.sourceFilename === photo.filename)
     .flatMap(({ regions }) => regions)
-  const fixture = preset ? undefined : threeDCatalog().find(({ id }) => id === design.fixtureId)
+  const fixture = preset ? undefined : fixtureOf(design)
   return {
     sourceFilename: photo.filename,
     ...(fixture && { fixtureName: fixture.name }),

@@ -42,5 +42,5 @@ export function otherLamp(
   return fixture && isOther ? [{ what: 'project-lamp', reason: TEXT.otherLamp(fixture.name) }] : []
 }
 
-const fixtureOf = ({ fixtureId }: ProjectDesign) =>
+export const fixtureOf = ({ fixtureId }: ProjectDesign) =>
   threeDCatalog().find(({ id }) => id === fixtureId)

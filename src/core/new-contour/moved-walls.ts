@@ -126,7 +126,6 @@ export function wallIn(
       ? 180
       : Math.abs(halfTurn(Math.round(wallDirectionDeg(after, index) - formerDeg)))
   const [rest = -1, other = -1] = [atStart, atEnd].filter((index) => offDeg(index) < OTHER_WAY_DEG)
-  const walls = contourEdges(after)
   // A step's side runs the same way beside the wall. What is left of the wall is mostly longer, and lies about as far from
   // the other corners as before.
   const missMm = (piece: number) => {
@@ -134,7 +133,8 @@ export function wallIn(
       const now = after.find(({ id }) => id === corner.id)
       return now ? Math.abs(distanceMm(after, piece, now) - distanceMm(before, wall, corner)) : 0
     })
-    return shiftsMm.reduce((sum, shiftMm) => sum + shiftMm) - (walls[piece]?.lengthMm ?? 0)
+    const lengthMm = contourEdges(after)[piece]?.lengthMm ?? 0
+    return shiftsMm.reduce((sum, shiftMm) => sum + shiftMm) - lengthMm
   }
   const start = after[other]
   const isBeside = start && Math.abs(distanceMm(after, rest, start)) > MEASURED_AGAIN_MM
